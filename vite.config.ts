@@ -1,0 +1,49 @@
+import { fileURLToPath } from 'node:url'
+import vue from '@vitejs/plugin-vue'
+import { defineConfig } from 'vitest/config'
+
+const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.url))
+
+/** Where the local service listens; a build for another service sets ZELVORA_API_ORIGIN. */
+const LOCAL_ORIGIN = 'http://127.0.0.1:4780'
+process.env.VITE_API_ORIGIN = process.env.ZELVORA_API_ORIGIN ?? LOCAL_ORIGIN
+
+export default defineConfig({
+  base: './',
+  plugins: [vue()],
+  resolve: { alias: { '@shared': path('./shared/src'), '@': path('./src/renderer') } },
+  build: { outDir: 'dist/renderer', target: 'chrome140', modulePreload: { polyfill: false } },
+  test: {
+    reporters: ['default', './test/totals-reporter.ts'],
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: 'host',
+          environment: 'node',
+          include: ['src/{main,bridge}/**/*.test.ts', 'local/**/*.test.ts', 'scripts/**/*.test.mjs'],
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'ui',
+          environment: 'happy-dom',
+          include: ['{src/renderer,shared/src}/**/*.test.ts'],
+          isolate: false,
+          setupFiles: ['./test/ui/setup.ts'],
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'e2e',
+          environment: 'node',
+          include: ['test/e2e/**/*.test.ts'],
+          testTimeout: 30_000,
+          hookTimeout: 60_000,
+        },
+      },
+    ],
+  },
+})
