@@ -1,17 +1,24 @@
 import { defineConfig } from 'vite'
 
-/** What runs on Node: the host, and the local service and sidecar for development. */
-const ENTRIES: Record<string, Record<string, string>> = {
-  main: { main: 'src/main/index.ts' },
-  local: { service: 'local/service/index.ts', sidecar: 'local/sidecar/index.ts' },
+/** What runs on Node, by mode: the host, and the local service and sidecar that development stands on. */
+const TARGETS: Record<string, { outDir: string; input: Record<string, string> }> = {
+  main: { outDir: 'dist/main', input: { main: 'src/main/index.ts' } },
+  neighbours: {
+    outDir: 'dist/local',
+    input: { service: 'local/service/index.ts', sidecar: 'local/sidecar/index.ts' },
+  },
 }
 
-export default defineConfig(({ mode }) => ({
-  build: {
-    ssr: true,
-    outDir: `dist/${mode}`,
-    target: 'node20',
-    minify: false,
-    rolldownOptions: { input: ENTRIES[mode], output: { entryFileNames: '[name].js' } },
-  },
-}))
+export default defineConfig(({ mode }) => {
+  const target = TARGETS[mode]
+  if (!target) throw new Error(`Unknown mode ${mode}: use ${Object.keys(TARGETS).join(' or ')}`)
+  return {
+    build: {
+      ssr: true,
+      outDir: target.outDir,
+      target: 'node20',
+      minify: false,
+      rolldownOptions: { input: target.input, output: { entryFileNames: '[name].js' } },
+    },
+  }
+})

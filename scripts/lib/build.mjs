@@ -1,0 +1,78 @@
+import { spawn } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, readFileSync, readdirSync, statSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { DIST, ROOT } from './paths.mjs'
+
+const COMMON = ['package.json', 'src/version.ts', 'src/bridge']
+
+/** Each part of the build, what it is made from, and the command that makes it. */
+const PARTS = {
+  renderer: {
+    from: [...COMMON, 'index.html', 'vite.config.ts', 'src/renderer', 'shared/src'],
+    args: ['build'],
+  },
+  main: {
+    from: [...COMMON, 'vite.host.config.ts', 'src/main'],
+    args: ['build', '-c', 'vite.host.config.ts', '--mode', 'main'],
+  },
+  local: {
+    from: [...COMMON, 'vite.host.config.ts', 'local'],
+    args: ['build', '-c', 'vite.host.config.ts', '--mode', 'neighbours'],
+  },
+}
+
+/** @typedef {keyof typeof PARTS} Part */
+
+/**
+ * Builds the parts (all of them unless named) whose sources have changed since their last build.
+ * @param {Part[]} [parts]
+ */
+export async function build(parts = []) {
+  const names = /** @type {Part[]} */ (Object.keys(PARTS))
+  await Promise.all((parts.length > 0 ? parts : names).map(buildPart))
+}
+
+/** @param {Part} name */
+async function buildPart(name) {
+  const { from, args } = PARTS[name]
+  const stamp = `${DIST}/.${name}`
+  const now = fingerprint(from)
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === now) return
+  await run(['--outDir', `${DIST}/${name}`, '--emptyOutDir', '--logLevel', 'warn', ...args.slice(1)])
+  mkdirSync(DIST, { recursive: true })
+  writeFileSync(stamp, now)
+}
+
+/**
+ * Names, sizes and times are enough to see an edit, and take a few milliseconds.
+ * @param {string[]} paths
+ */
+function fingerprint(paths) {
+  const hash = createHash('sha256').update(process.env.ZELVORA_API_ORIGIN ?? '')
+  /** @param {string} path */
+  const add = (path) => {
+    const stat = statSync(path)
+    if (stat.isDirectory()) {
+      for (const name of readdirSync(path).sort()) add(join(path, name))
+    } else if (!path.includes('.test.')) {
+      hash.update(`${path}:${stat.size}:${stat.mtimeMs}\n`)
+    }
+  }
+  for (const path of paths) add(join(ROOT, path))
+  return hash.digest('hex')
+}
+
+/** @param {string[]} args */
+function run(args) {
+  return /** @type {Promise<void>} */ (
+    new Promise((resolve, reject) => {
+      const child = spawn(process.execPath, [`${ROOT}/node_modules/vite/bin/vite.js`, 'build', ...args], {
+        cwd: ROOT,
+        stdio: 'inherit',
+      })
+      child.on('error', reject)
+      child.on('exit', (code) => (code === 0 ? resolve() : reject(new Error('The build failed.'))))
+    })
+  )
+}
