@@ -1,0 +1,37 @@
+import { onScopeDispose, toValue, watch, type MaybeRefOrGetter } from 'vue'
+
+let locks = 0
+let savedOverflow = ''
+let savedPadding = ''
+
+function lock(): void {
+  if (locks === 0) {
+    const { style } = document.body
+    savedOverflow = style.overflow
+    savedPadding = style.paddingRight
+    // Room for the scroll bar that is about to go, so that the page does not jump.
+    const scrollBar = window.innerWidth - document.documentElement.clientWidth
+    if (scrollBar > 0) style.paddingRight = `${scrollBar}px`
+    style.overflow = 'hidden'
+  }
+  locks++
+}
+
+function unlock(): void {
+  if (--locks > 0) return
+  document.body.style.overflow = savedOverflow
+  document.body.style.paddingRight = savedPadding
+}
+
+/** Stops the page behind a layer from scrolling while the flag is true. Locks of several layers add up. */
+export function useBodyScrollLock(active: MaybeRefOrGetter<boolean>): void {
+  let held = false
+  const hold = (wanted: boolean) => {
+    if (wanted === held) return
+    held = wanted
+    if (wanted) lock()
+    else unlock()
+  }
+  watch(() => toValue(active), hold, { immediate: true })
+  onScopeDispose(() => hold(false))
+}

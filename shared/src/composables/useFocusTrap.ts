@@ -1,0 +1,194 @@
+import { computed, nextTick, onScopeDispose, readonly, ref, toValue, watch, type MaybeRefOrGetter } from 'vue'
+
+export interface FocusTrapOptions {
+  /** The element that holds the layer. */
+  container: MaybeRefOrGetter<HTMLElement | null | undefined>
+  /** Whether the layer is open; always, when not given. */
+  active?: MaybeRefOrGetter<boolean>
+  /** What receives the focus when the layer opens, instead of its first control. */
+  initialFocus?: MaybeRefOrGetter<HTMLElement | null | undefined>
+  /** What Escape does; without it Escape is left alone. */
+  onEscape?: () => void
+  /** Whether the page behind the layer becomes inert. */
+  inertBackground?: boolean
+}
+
+interface Trap {
+  readonly container: () => HTMLElement | null | undefined
+  /** Set once the layer has been drawn, and only for layers that want it. */
+  inertBackground: boolean
+}
+
+export const FOCUSABLE_SELECTOR = 'a[href], button, input, select, textarea, [tabindex]'
+
+/** The open layers, the topmost last. Only that one answers keys. */
+const traps: Trap[] = []
+const dialogCount = ref(0)
+/** True while any modal layer is open; pages pause their own keyboard shortcuts then. */
+export const hasActiveDialog = readonly(computed(() => dialogCount.value > 0))
+
+/** The elements that the open layers made inert. Others may be inert for reasons of their own. */
+const madeInert = new Set<Element>()
+
+/** The elements in the container that Tab can reach, in document order. */
+export function focusableWithin(container: HTMLElement | null | undefined): HTMLElement[] {
+  if (!container) return []
+  return [...container.querySelectorAll<HTMLElement>(FOCUSABLE_SELECTOR)].filter(
+    (element) =>
+      isVisible(element) &&
+      !element.matches('[disabled], fieldset[disabled] *, [aria-hidden="true"]') &&
+      element.tabIndex >= 0,
+  )
+}
+
+function isVisible(element: HTMLElement): boolean {
+  if (element.closest('[hidden]')) return false
+  return element.checkVisibility?.({ visibilityProperty: true }) ?? true
+}
+
+/** The direct child of the body in which the layer stands. */
+function branchOf(trap: Trap): Element | undefined {
+  const container = trap.container()
+  return [...document.body.children].find((child) => child.contains(container ?? null))
+}
+
+/** Announcements must be spoken, and their controls must work, while a layer is open. */
+function isLiveRegion(element: Element): boolean {
+  const live = '[aria-live]:not([aria-live="off"])'
+  return element.matches(live) || element.querySelector(live) !== null
+}
+
+/**
+ * Each open layer makes everything beside its own branch inert, except live regions and the layers above it.
+ * This is worked out anew whenever a layer opens or closes, since layers may close in any order.
+ */
+function updateInert(): void {
+  const inert = new Set<Element>()
+  const above = new Set<Element>()
+  for (const trap of traps.toReversed()) {
+    const own = branchOf(trap)
+    if (!own) continue
+    above.add(own)
+    if (!trap.inertBackground) continue
+    for (const child of document.body.children) {
+      if (!above.has(child) && !isLiveRegion(child)) inert.add(child)
+    }
+  }
+  for (const element of madeInert) {
+    if (inert.has(element)) continue
+    element.removeAttribute('inert')
+    madeInert.delete(element)
+  }
+  for (const element of inert) {
+    if (element.hasAttribute('inert')) continue
+    element.setAttribute('inert', '')
+    madeInert.add(element)
+  }
+}
+
+function focusContainer(container: HTMLElement): void {
+  if (!container.hasAttribute('tabindex')) container.tabIndex = -1
+  container.focus()
+}
+
+/** An open list inside the layer closes itself on Escape before the layer does. */
+function belongsToOpenCombobox(target: EventTarget | null, container: HTMLElement): boolean {
+  if (!(target instanceof Element)) return false
+  const open = '[role="combobox"][aria-expanded="true"]'
+  if (target.closest(open)) return true
+  const list = target.closest('[role="listbox"][id]')
+  return (
+    list !== null &&
+    [...container.querySelectorAll(open)].some((box) =>
+      box.getAttribute('aria-controls')?.split(/\s+/).includes(list.id),
+    )
+  )
+}
+
+/**
+ * Keeps the keyboard inside a modal layer while it is open and gives the focus back when it closes.
+ * Layers stack: only the topmost reacts.
+ */
+export function useFocusTrap(options: FocusTrapOptions): void {
+  const container = () => toValue(options.container)
+  const trap: Trap = { container, inertBackground: false }
+  let engaged = false
+  let returnFocusTo: HTMLElement | undefined
+  /** Counts openings and closings, for what has to wait until the page has been drawn. */
+  const turns = ref(0)
+
+  function engage(): void {
+    engaged = true
+    traps.push(trap)
+    dialogCount.value = traps.length
+    const focused = document.activeElement
+    if (!returnFocusTo && focused instanceof HTMLElement) returnFocusTo = focused
+    document.addEventListener('keydown', onKeydown, true)
+    turns.value++
+  }
+
+  function release(): void {
+    if (!engaged) return
+    engaged = false
+    traps.splice(traps.indexOf(trap), 1)
+    dialogCount.value = traps.length
+    document.removeEventListener('keydown', onKeydown, true)
+    trap.inertBackground = false
+    updateInert()
+    turns.value++
+  }
+
+  function afterDrawing(): void {
+    if (!engaged) {
+      if (returnFocusTo?.isConnected) returnFocusTo.focus({ preventScroll: true })
+      returnFocusTo = undefined
+      return
+    }
+    trap.inertBackground = options.inertBackground ?? true
+    updateInert()
+    const layer = container()
+    const first = toValue(options.initialFocus) ?? focusableWithin(layer)[0]
+    if (first) first.focus()
+    else if (layer) focusContainer(layer)
+  }
+
+  function onKeydown(event: KeyboardEvent): void {
+    const layer = container()
+    if (!layer || traps.at(-1) !== trap || event.isComposing) return
+    if (event.key === 'Escape' && options.onEscape) {
+      if (belongsToOpenCombobox(event.target, layer)) return
+      event.stopPropagation()
+      options.onEscape()
+    } else if (event.key === 'Tab') {
+      keepTabInside(event, layer)
+    }
+  }
+
+  // At once, so that the element to give the focus back to is noted before the layer's content takes it.
+  watch(
+    () => toValue(options.active ?? true) && Boolean(container()),
+    (open) => (open ? engage() : release()),
+    { immediate: true, flush: 'sync' },
+  )
+  watch(turns, afterDrawing, { flush: 'post' })
+  onScopeDispose(() => {
+    if (!engaged) return
+    release()
+    void nextTick(afterDrawing)
+  })
+}
+
+function keepTabInside(event: KeyboardEvent, layer: HTMLElement): void {
+  const reachable = focusableWithin(layer)
+  const first = reachable[0]
+  const last = reachable.at(-1)
+  if (!first || !last) {
+    event.preventDefault()
+    focusContainer(layer)
+    return
+  }
+  const focused = document.activeElement
+  if (layer.contains(focused) && focused !== (event.shiftKey ? first : last)) return
+  event.preventDefault()
+  ;(event.shiftKey ? last : first).focus()
+}

@@ -1,0 +1,8 @@
+/**
+ * The key under which the English catalogue holds a Russian text: white space folded to single spaces,
+ * behind its context when one tells two meanings of the text apart.
+ */
+export function translationKey(source: string, context?: string): string {
+  const text = source.replace(/\s+/g, ' ').trim()
+  return context ? `${context}::${text}` : text
+}

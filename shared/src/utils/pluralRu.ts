@@ -1,0 +1,15 @@
+import { interfaceLanguage } from '../i18n'
+
+/**
+ * Picks the word form that stands after a count. The forms come translated, one by one:
+ * `pluralRu(n, t('час'), t('часа'), t('часов'))`. English shows `one` for 1 and `many` otherwise.
+ */
+export function pluralRu(n: number, one: string, few: string, many: string): string {
+  const count = Math.abs(n)
+  if (interfaceLanguage.value === 'en') return count === 1 ? one : many
+  const lastTwo = count % 100
+  const last = count % 10
+  if (lastTwo >= 11 && lastTwo <= 14) return many
+  if (last === 1) return one
+  return last >= 2 && last <= 4 ? few : many
+}
