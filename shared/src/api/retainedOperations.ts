@@ -1,0 +1,128 @@
+import { t } from '@shared/i18n'
+import { isRecord } from '@shared/lib/errorDetail'
+import { sortedByKey } from '@shared/lib/sortedByKey'
+import { ApiError } from './ApiError'
+import { OperationStreamReader } from './OperationStreamReader'
+
+/** The most operations whose outcome may stay unknown at once. */
+export const MAX_RETAINED_OPERATION_IDS = 100
+
+/** Result codes after which the server may still be at work, or may have kept half of it. */
+export const AMBIGUOUS_OPERATION_ERRORS: ReadonlySet<string> = new Set(['operation_in_progress', 'ai_failed'])
+
+export interface RetainedOperationOptions {
+  /** The answer is a stream: its outcome is known once it has been read. */
+  stream?: boolean
+  /** Result codes that end this operation although they are ambiguous elsewhere. */
+  terminalErrors?: readonly string[]
+}
+
+/** Ids of operations with an unknown outcome, by scope and fingerprint of the work. */
+const retainedOperationIds = new Map<string, string>()
+
+export function clearRetainedOperationIds(): void {
+  retainedOperationIds.clear()
+}
+
+export function newOperationId(): string {
+  if (typeof crypto.randomUUID === 'function') return crypto.randomUUID()
+  const random = Math.random().toString(36).slice(2).padEnd(8, '0')
+  return `web-${Date.now().toString(36)}-${random}`
+}
+
+/**
+ * Runs a costly operation under an id that the server uses to join repeats. While the outcome is unknown
+ * (no answer, a server error, still running) the next call for the same work gets the same id again.
+ */
+export async function retainedOperation<T>(
+  scope: string,
+  payload: unknown,
+  providedOperationId: string | null | undefined,
+  execute: (operationId: string) => Promise<T>,
+  { stream = false, terminalErrors = [] }: RetainedOperationOptions = {},
+): Promise<T> {
+  if (providedOperationId) return execute(providedOperationId)
+  const key = `${scope}:${await operationPayloadFingerprint(scope, payload)}`
+  const operationId = retainedOperationIds.get(key) ?? newOperationId()
+  rememberOperationId(key, operationId)
+  let result: T
+  try {
+    result = await execute(operationId)
+  } catch (error) {
+    if (!leavesOutcomeUnknown(error)) retainedOperationIds.delete(key)
+    throw error
+  }
+  if (stream && result instanceof Response) return trackedOperationResponse(result, key) as T
+  const code = isRecord(result) && typeof result.error === 'string' ? result.error : ''
+  if (!AMBIGUOUS_OPERATION_ERRORS.has(code) || terminalErrors.includes(code)) retainedOperationIds.delete(key)
+  return result
+}
+
+export function rememberOperationId(key: string, operationId: string): void {
+  if (!retainedOperationIds.has(key) && retainedOperationIds.size >= MAX_RETAINED_OPERATION_IDS) {
+    throw new Error(
+      t('Слишком много незавершённых операций. Перезапусти приложение или обратись в поддержку.'),
+    )
+  }
+  retainedOperationIds.set(key, operationId)
+}
+
+function leavesOutcomeUnknown(error: unknown): boolean {
+  if (!(error instanceof ApiError)) return true
+  return !error.offline && (error.status === 0 || error.status >= 500)
+}
+
+/** Passes a streaming answer on unchanged and settles its operation id as far as the caller reads. */
+export function trackedOperationResponse(response: Response, cacheKey: string): Response {
+  if (!response.body) {
+    retainedOperationIds.delete(cacheKey)
+    return response
+  }
+  const isEventStream = response.headers.get('Content-Type')?.includes('text/event-stream') ?? false
+  const reader = new OperationStreamReader(isEventStream)
+  const settle = () => {
+    if (reader.finished) retainedOperationIds.delete(cacheKey)
+  }
+  const tracked = response.body.pipeThrough(
+    new TransformStream<Uint8Array, Uint8Array>({
+      transform(chunk, controller) {
+        reader.push(chunk)
+        settle()
+        controller.enqueue(chunk)
+      },
+      flush() {
+        reader.end()
+        settle()
+      },
+    }),
+  )
+  const { status, statusText, headers } = response
+  return new Response(tracked, { status, statusText, headers })
+}
+
+/** Equal work gives equal text, whatever the order of its keys; a file counts by name, size, type and time. */
+export function canonicalOperationPayload(value: unknown): string {
+  if (value === undefined) return 'undefined'
+  return JSON.stringify(value, (_key, item: unknown) => {
+    if (item instanceof File) {
+      const { name, size, type, lastModified } = item
+      return { name, size, type, lastModified }
+    }
+    return isRecord(item) ? sortedByKey(item) : item
+  })
+}
+
+export async function operationPayloadFingerprint(scope: string, payload: unknown): Promise<string> {
+  const bytes = new TextEncoder().encode(`${scope}\n${canonicalOperationPayload(payload)}`)
+  const subtle = (crypto as Partial<Crypto>).subtle
+  if (!subtle) return `${bytes.length}:${fnv1a(bytes)}`
+  const digest = new Uint8Array(await subtle.digest('SHA-256', bytes))
+  return Array.from(digest, (byte) => byte.toString(16).padStart(2, '0')).join('')
+}
+
+/** Stands in where the platform offers no digests, outside secure contexts. */
+function fnv1a(bytes: Uint8Array): string {
+  let hash = 2166136261
+  for (const byte of bytes) hash = Math.imul(hash ^ byte, 16777619)
+  return (hash >>> 0).toString(16).padStart(8, '0')
+}

@@ -1,0 +1,92 @@
+import { readonly, ref } from 'vue'
+import { isRecord } from './errorDetail'
+
+const PROBE_DEADLINE_MS = 4000
+const PROBE_INTERVAL_MS = 5000
+const REPROBE_MS = 10_000
+const REPROBE_HIDDEN_MS = 30_000
+/** A page that still stands this long after `beforeunload` was not left after all. */
+const UNLOAD_GRACE_MS = 1000
+
+interface Probe {
+  abort: AbortController
+  settled: Promise<void>
+}
+
+const unavailable = ref(false)
+/** True while the service as a whole is down; being offline is told apart and leaves it as it was. */
+export const serviceUnavailable = readonly(unavailable)
+
+let probe: Probe | undefined
+let reprobe: ReturnType<typeof setTimeout> | undefined
+let standing: ReturnType<typeof setTimeout> | undefined
+let nextProbeAt = 0
+let lastHealthUrl = ''
+let pageActive = true
+
+/**
+ * Asks the service's health address whether the whole service is down, at most once in five seconds.
+ * Settles when the probe, if any, is over; never fails.
+ */
+export function checkServiceAvailability(healthUrl: string): Promise<void> {
+  if (probe) return probe.settled
+  if (!pageActive || !navigator.onLine || Date.now() < nextProbeAt) return Promise.resolve()
+  clearTimeout(reprobe)
+  lastHealthUrl = healthUrl
+  const abort = new AbortController()
+  const current: Probe = { abort, settled: Promise.resolve() }
+  probe = current
+  current.settled = isHealthy(healthUrl, abort).then((healthy) => {
+    // Leaving the page gives the running probe up; its answer then says nothing.
+    if (probe !== current) return
+    probe = undefined
+    if (navigator.onLine) unavailable.value = !healthy
+    nextProbeAt = Date.now() + PROBE_INTERVAL_MS
+    if (unavailable.value) {
+      const wait = document.hidden ? REPROBE_HIDDEN_MS : REPROBE_MS
+      reprobe = setTimeout(() => void checkServiceAvailability(healthUrl), wait)
+    }
+  })
+  return current.settled
+}
+
+async function isHealthy(healthUrl: string, abort: AbortController): Promise<boolean> {
+  const deadline = setTimeout(() => abort.abort(), PROBE_DEADLINE_MS)
+  try {
+    const response = await fetch(healthUrl, { credentials: 'omit', cache: 'no-store', signal: abort.signal })
+    const body: unknown = response.ok ? await response.json() : null
+    return isRecord(body) && body.status === 'ok'
+  } catch {
+    return false
+  } finally {
+    clearTimeout(deadline)
+  }
+}
+
+/** Probes at once if the service was last seen down; for the moment when the network returns. */
+export function recheckServiceAfterReconnect(): void {
+  if (!unavailable.value || !lastHealthUrl) return
+  nextProbeAt = 0
+  void checkServiceAvailability(lastHealthUrl)
+}
+
+function leavePage(): void {
+  pageActive = false
+  clearTimeout(standing)
+  clearTimeout(reprobe)
+  probe?.abort.abort()
+  probe = undefined
+}
+
+function showPage(): void {
+  clearTimeout(standing)
+  pageActive = true
+  recheckServiceAfterReconnect()
+}
+
+window.addEventListener('pagehide', leavePage)
+window.addEventListener('pageshow', showPage)
+window.addEventListener('beforeunload', () => {
+  leavePage()
+  standing = setTimeout(showPage, UNLOAD_GRACE_MS)
+})
