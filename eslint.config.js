@@ -80,20 +80,8 @@ export default defineConfig(
   {
     files: ['**/*.{js,mjs}'],
     extends: [ts.configs.disableTypeChecked],
-    languageOptions: {
-      globals: {
-        process: 'readonly',
-        console: 'readonly',
-        URL: 'readonly',
-        Buffer: 'readonly',
-        setTimeout: 'readonly',
-        clearTimeout: 'readonly',
-        setInterval: 'readonly',
-        clearInterval: 'readonly',
-        fetch: 'readonly',
-        performance: 'readonly',
-      },
-    },
+    // tsconfig.scripts.json checks them, names included.
+    rules: { 'no-undef': 'off' },
   },
   prettier,
 )

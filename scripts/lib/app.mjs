@@ -1,0 +1,215 @@
+import { spawn } from 'node:child_process'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { DIST, LOCAL_PORT, ROOT } from './paths.mjs'
+
+/**
+ * The local service, started as a process of its own.
+ * @param {{ port?: number, scenario?: string, quiet?: boolean }} [options]
+ */
+export async function startService({ port = 0, scenario = 'default', quiet = true } = {}) {
+  const child = spawn(
+    process.execPath,
+    [`${DIST}/local/service.js`, '--port', String(port), '--scenario', scenario],
+    { stdio: ['ignore', 'pipe', quiet ? 'ignore' : 'inherit'] },
+  )
+  const line = await firstLine(child, 'the local service')
+  const { port: taken } = /** @type {{ port: number }} */ (JSON.parse(line))
+  const origin = `http://127.0.0.1:${taken}`
+  return {
+    origin,
+    port: taken,
+    /**
+     * Asks the service for trouble, or what it has seen; see local/service.
+     * @param {string} path
+     * @param {unknown} [body]
+     * @returns {Promise<any>}
+     */
+    async control(path, body) {
+      const answer = await fetch(`${origin}/__control${path}`, {
+        method: body === undefined ? 'GET' : 'POST',
+        headers: { 'Content-Type': 'application/json' },
+        body: body === undefined ? undefined : JSON.stringify(body),
+      })
+      if (!answer.ok) throw new Error(`__control${path}: ${answer.status} ${await answer.text()}`)
+      return answer.json()
+    },
+    stop: () => stop(child),
+  }
+}
+
+/**
+ * The host, with the window that it opens.
+ * @param {{ userData: string, origin: string, scenario?: string, headless?: boolean, debug?: boolean,
+ *   args?: string[], env?: Record<string, string>, output?: 'inherit' | 'pipe' | 'ignore' }} options
+ */
+export function startHost(options) {
+  const { userData, origin, scenario = 'default', headless = true, debug = true, args = [] } = options
+  const port = new URL(origin).port
+  const moved = port !== String(LOCAL_PORT) && origin.startsWith('http://127.0.0.1:')
+  return spawn(process.execPath, [`${DIST}/main/main.js`, ...args], {
+    stdio: ['ignore', options.output ?? 'ignore', options.output ?? 'ignore'],
+    env: {
+      ...process.env,
+      ZELVORA_API_ORIGIN: origin,
+      ZELVORA_SIDECAR: `${ROOT}/local/sidecar/zelvora-sidecar`,
+      ZELVORA_SCENARIO: scenario,
+      ZELVORA_USER_DATA: userData,
+      ...(headless ? { ZELVORA_HEADLESS: '1' } : {}),
+      ...(debug ? { ZELVORA_DEBUG_PORT: '1' } : {}),
+      // The window was built for one origin; the browser takes it to where this run's service listens.
+      ...(moved
+        ? { ZELVORA_BROWSER_ARGS: `--host-resolver-rules=MAP 127.0.0.1:${LOCAL_PORT} 127.0.0.1:${port}` }
+        : {}),
+      ...options.env,
+    },
+  })
+}
+
+/**
+ * Attaches to the window of a host that was started with `debug`.
+ * @param {string} userData
+ */
+export async function attach(userData) {
+  const file = join(userData, 'chromium', 'DevToolsActivePort')
+  await until(() => existsSync(file) && readFileSync(file, 'utf8').includes('\n'), 'the browser’s port')
+  const { chromium } = await import('playwright-core')
+  const browser = await chromium.connectOverCDP(
+    `http://127.0.0.1:${readFileSync(file, 'utf8').split('\n')[0]}`,
+  )
+  const context = browser.contexts()[0]
+  if (!context) throw new Error('The browser has no window.')
+  await until(() => context.pages().some((page) => page.url().startsWith('file:')), 'the window’s page')
+  const page = context.pages().find((page) => page.url().startsWith('file:'))
+  if (!page) throw new Error('The window closed.')
+  // The unload question belongs to the host: without a listener Playwright would answer it.
+  page.on('dialog', () => {})
+  return { browser, page }
+}
+
+/**
+ * The whole application with neighbours of its own, headless unless asked otherwise: what tests, pictures and
+ * measurements drive.
+ * @param {{ scenario?: string, signedIn?: boolean, lang?: 'ru' | 'en', theme?: 'light' | 'dark', headless?: boolean,
+ *   route?: string, width?: number, height?: number, env?: Record<string, string> }} [options]
+ */
+export async function launchApp(options = {}) {
+  const { scenario = 'default', signedIn = true, lang = 'ru', theme = 'light', route = '/' } = options
+  const userData = mkdtempSync(join(tmpdir(), 'zelvora-'))
+  const service = await startService({ scenario })
+  let host = startHost({ ...options, userData, origin: service.origin })
+  let view = await attach(userData)
+
+  const app = {
+    userData,
+    service,
+    scenario,
+    get host() {
+      return host
+    },
+    get page() {
+      return view.page
+    },
+    /** Calls the sidecar as the window does. @param {string} path @param {RequestInit} [init] @returns {Promise<any>} */
+    async sidecar(path, init) {
+      const info = await view.page.evaluate(() => window.desktop?.getSidecar())
+      const answer = await fetch(`http://127.0.0.1:${info.port}${path}`, {
+        ...init,
+        headers: { 'Content-Type': 'application/json', 'X-Local-Token': info.token },
+      })
+      if (!answer.ok) throw new Error(`sidecar ${path}: ${answer.status} ${await answer.text()}`)
+      return answer.json()
+    },
+    /** Gives the window the scenario's account, as a finished sign-in would. */
+    async signIn() {
+      const { token } = await service.control('/token', {})
+      await until(
+        () =>
+          view.page.evaluate(() =>
+            window.desktop?.getSidecar().then(
+              () => true,
+              () => false,
+            ),
+          ),
+        'the sidecar',
+      )
+      await view.page.evaluate((jwt) => window.desktop?.setToken(jwt), token)
+    },
+    /** Ends the host as its user would and starts it again on the same data. */
+    async restart() {
+      await stop(host)
+      rmSync(join(userData, 'chromium', 'DevToolsActivePort'), { force: true })
+      host = startHost({ ...options, userData, origin: service.origin })
+      view = await attach(userData)
+    },
+    async close() {
+      await view.browser.close().catch(() => {})
+      await stop(host)
+      await service.stop()
+      rmSync(userData, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 })
+    },
+  }
+
+  try {
+    const { page } = view
+    if (options.width || options.height) {
+      await page.setViewportSize({ width: options.width ?? 1280, height: options.height ?? 840 })
+    }
+    if (signedIn) await app.signIn()
+    await page.evaluate(
+      ([language, mode, hash]) => {
+        localStorage.setItem('zelvora_interface_language', language ?? 'ru')
+        localStorage.setItem('yvo-web-theme', mode ?? 'light')
+        location.hash = hash ?? ''
+      },
+      [lang, theme, `#${route}`],
+    )
+    if (lang !== 'ru') await service.control('/settings', { interface_language: lang })
+    await page.reload()
+    return app
+  } catch (error) {
+    await app.close()
+    throw error
+  }
+}
+
+/**
+ * @param {() => boolean | Promise<boolean>} test
+ * @param {string} what
+ */
+export async function until(test, what, timeout = 15_000) {
+  for (const end = Date.now() + timeout; Date.now() < end; await sleep(20)) if (await test()) return
+  throw new Error(`Waited ${timeout / 1000} s in vain for ${what}.`)
+}
+
+/**
+ * Ends a process kindly, then for certain.
+ * @param {import('node:child_process').ChildProcess} child
+ */
+export async function stop(child) {
+  if (child.exitCode !== null || child.signalCode !== null) return
+  const ended = new Promise((resolve) => child.once('exit', resolve))
+  child.kill('SIGTERM')
+  const hard = setTimeout(() => child.kill('SIGKILL'), 6000)
+  await ended
+  clearTimeout(hard)
+}
+
+/**
+ * @param {import('node:child_process').ChildProcess} child
+ * @param {string} name
+ * @returns {Promise<string>}
+ */
+function firstLine(child, name) {
+  return new Promise((resolve, reject) => {
+    let text = ''
+    child.stdout?.on('data', (/** @type {Buffer} */ chunk) => {
+      text += chunk.toString()
+      if (text.includes('\n')) resolve(text.slice(0, text.indexOf('\n')))
+    })
+    child.on('error', reject)
+    child.on('exit', (code) => reject(new Error(`${name} ended with code ${code} before it was ready.`)))
+  })
+}

@@ -1,0 +1,70 @@
+import { parseArgs } from 'node:util'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { launchApp } from './lib/app.mjs'
+import { build } from './lib/build.mjs'
+import { ensureBrowser, ensurePackages, fail } from './lib/setup.mjs'
+
+const { values, positionals } = parseArgs({
+  allowPositionals: true,
+  options: {
+    theme: { type: 'string', default: 'light' },
+    lang: { type: 'string', default: 'ru' },
+    width: { type: 'string', default: '1280' },
+    height: { type: 'string', default: '840' },
+    scenario: { type: 'string', default: 'default' },
+    /** Draws the whole page, not only what fits the window. */
+    full: { type: 'boolean', default: false },
+    /** A signed-out window. */
+    'signed-out': { type: 'boolean', default: false },
+    /** Presses what this selector finds before drawing; may be given several times. */
+    click: { type: 'string', multiple: true, default: [] },
+  },
+})
+const [route, file] = positionals
+if (!route || !file) {
+  fail(
+    'npm run shot -- ROUTE FILE.png [--theme dark] [--lang en] [--width 900] [--height 840] [--scenario NAME] [--full] [--signed-out] [--click SELECTOR]',
+  )
+}
+
+ensurePackages()
+ensureBrowser()
+await build()
+const app = await launchApp({
+  scenario: values.scenario,
+  theme: values.theme === 'dark' ? 'dark' : 'light',
+  lang: values.lang === 'en' ? 'en' : 'ru',
+  width: Number(values.width),
+  height: Number(values.height),
+  signedIn: !values['signed-out'],
+  route,
+})
+try {
+  const { page } = app
+  await settled(page)
+  for (const selector of values.click) {
+    await page.click(selector, { timeout: 3000 })
+    await settled(page)
+  }
+  await page.screenshot({ path: file, fullPage: values.full })
+  console.log(file)
+} finally {
+  await app.close()
+}
+
+/**
+ * Waits until the page has nothing left to load: no skeleton, and no change for a moment.
+ * @param {import('playwright-core').Page} page
+ */
+async function settled(page) {
+  await page.waitForLoadState('load')
+  await page.evaluate(() => document.fonts.ready)
+  let before = ''
+  for (let quiet = 0, tries = 0; quiet < 3 && tries < 40; tries++) {
+    await sleep(60)
+    const now = await page.evaluate(() => document.getElementById('app')?.innerHTML ?? '')
+    const busy = now.length < 50 || now.includes('aria-busy="true"')
+    quiet = !busy && now === before ? quiet + 1 : 0
+    before = now
+  }
+}

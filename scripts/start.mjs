@@ -1,0 +1,53 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { attach, startHost, startService, stop } from './lib/app.mjs'
+import { build } from './lib/build.mjs'
+import { LOCAL_PORT } from './lib/paths.mjs'
+import { ensureBrowser, ensurePackages } from './lib/setup.mjs'
+
+ensurePackages()
+ensureBrowser()
+await build()
+
+const scenario = process.env.ZELVORA_SCENARIO ?? 'default'
+const local = process.env.ZELVORA_API_ORIGIN ? null : await ownService()
+const origin = process.env.ZELVORA_API_ORIGIN ?? local?.origin ?? `http://127.0.0.1:${LOCAL_PORT}`
+
+const hasDisplay = Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
+const userData = hasDisplay
+  ? join(process.env.XDG_CONFIG_HOME ?? join(process.env.HOME ?? tmpdir(), '.config'), 'zelvora-dev')
+  : mkdtempSync(join(tmpdir(), 'zelvora-'))
+const host = startHost({
+  userData,
+  origin,
+  scenario,
+  headless: !hasDisplay,
+  debug: !hasDisplay,
+  args: process.argv.slice(2),
+  output: 'inherit',
+})
+for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM'])) process.on(signal, () => void stop(host))
+host.on('exit', (code) => {
+  void Promise.resolve(local?.stop()).then(() => process.exit(code ?? 0))
+})
+
+if (!hasDisplay) {
+  const { browser, page } = await attach(userData)
+  await page.waitForSelector('#app > *')
+  await page.waitForTimeout(500)
+  const picture = join(userData, 'window.png')
+  await page.screenshot({ path: picture })
+  await browser.close()
+  console.log(`There is no display, so the window runs unseen. A picture of it: ${picture}`)
+}
+
+/** The service of this start, or none when an earlier start's still answers: the two windows are then one. */
+async function ownService() {
+  const running = await fetch(`http://127.0.0.1:${LOCAL_PORT}/api/health`, {
+    signal: AbortSignal.timeout(500),
+  })
+    .then((answer) => answer.ok)
+    .catch(() => false)
+  return running ? null : startService({ port: LOCAL_PORT, scenario, quiet: false })
+}
