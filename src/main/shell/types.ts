@@ -1,4 +1,13 @@
 import type { PushChannel } from '../../bridge/channels'
+import type { Installation } from './updates/installation'
+
+/** What `createShell` is told before it can offer anything. */
+export interface ShellOptions {
+  /** Names the data folder, the window's class and the lock, in lower case. */
+  name: string
+  /** The folder with the built host and page; an installed copy keeps its release file and sidecar there too. */
+  appDir: string
+}
 
 /**
  * What the host asks of the desktop: a window, dialogs, notifications, secrets, one instance, updates.
@@ -128,4 +137,14 @@ export interface UpdateClient {
   checkForUpdates(): Promise<void>
   /** Returns before the application has quit; may fail, or report `error` during the call. */
   quitAndInstall(): void
+  /** The application stays open after all: when it quits later on, it does not start again by itself. */
+  cancelRestart(): void
+}
+
+/** What the shell gives `createUpdateClient` (`updates/createUpdateClient.ts`). */
+export interface UpdateClientOptions {
+  /** The copy that is running (`findInstallation`); null in a development build, which has no updates. */
+  installation: Installation | null
+  /** Quits as `Shell.quit` does; the page may still refuse. */
+  quit: () => void
 }
