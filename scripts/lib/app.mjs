@@ -115,6 +115,7 @@ export async function launchApp(options = {}) {
     /** Calls the sidecar as the window does. @param {string} path @param {RequestInit} [init] @returns {Promise<any>} */
     async sidecar(path, init) {
       const info = await view.page.evaluate(() => window.desktop?.getSidecar())
+      if (!info) throw new Error('The window has no bridge.')
       const answer = await fetch(`http://127.0.0.1:${info.port}${path}`, {
         ...init,
         headers: { 'Content-Type': 'application/json', 'X-Local-Token': info.token },
@@ -125,16 +126,12 @@ export async function launchApp(options = {}) {
     /** Gives the window the scenario's account, as a finished sign-in would. */
     async signIn() {
       const { token } = await service.control('/token', {})
-      await until(
-        () =>
-          view.page.evaluate(() =>
-            window.desktop?.getSidecar().then(
-              () => true,
-              () => false,
-            ),
-          ),
-        'the sidecar',
-      )
+      const ready = () =>
+        view.page.evaluate(async () => {
+          const info = await window.desktop?.getSidecar().catch(() => null)
+          return Boolean(info)
+        })
+      await until(ready, 'the sidecar')
       await view.page.evaluate((jwt) => window.desktop?.setToken(jwt), token)
     },
     /** Ends the host as its user would and starts it again on the same data. */
