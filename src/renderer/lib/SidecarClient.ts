@@ -1,0 +1,522 @@
+import type { BrowserInstallStatus, SidecarAuthSession, SidecarHealth } from './sidecar/connectionRecords'
+import type {
+  FunnelRefreshAnswer,
+  HhAccount,
+  HhCoverLetterMode,
+  PlatformLoginStatus,
+} from './sidecar/accountRecords'
+import type {
+  AnswerOwner,
+  CandidateQuestionnaire,
+  DiagnosticsReportAnswer,
+  LinkedInAnswer,
+  LinkedInAnswerHub,
+  LinkedInCoverSettings,
+  LinkedInDiagnostics,
+  LinkedInSchedule,
+  LinkedInScreeningQuestion,
+  NetworkingContact,
+  NetworkingContactPatch,
+  NetworkingContactStatus,
+  NetworkingOutcome,
+  NetworkingQueueSnapshot,
+  ProfileAddAnswer,
+  ProfileAddPayload,
+  ProfileApplyAnswer,
+  ProfileApplyPayload,
+  ProfileSectionsAnswer,
+  ProfileTextAnswer,
+} from './sidecar/linkedinRecords'
+import type {
+  ApplyParams,
+  FiltersByPlatform,
+  NetworkingParams,
+  NewTask,
+  PlatformKey,
+  RawTask,
+  ReviewCollectParams,
+  ReviewStatus,
+  RunSettings,
+  RunStatus,
+  StartAnswer,
+  TaskAnswer,
+  TaskList,
+} from './sidecar/runRecords'
+import type {
+  PublicationAttempt,
+  WritingContent,
+  WritingDraft,
+  WritingDraftPage,
+  WritingListFilters,
+  WritingVersionPage,
+} from './sidecar/writingRecords'
+import { SidecarRequestError, SidecarTransport } from './sidecar/SidecarTransport'
+
+export { SidecarRequestError, type SidecarRequestInit } from './sidecar/SidecarTransport'
+export type * from './sidecar/accountRecords'
+export type * from './sidecar/connectionRecords'
+export type * from './sidecar/linkedinRecords'
+export type * from './sidecar/runRecords'
+export type * from './sidecar/writingRecords'
+
+/** Every call that the window makes to the sidecar. */
+export class SidecarClient extends SidecarTransport {
+  // The sidecar itself, and the service's sign-in token that it holds.
+
+  health(): Promise<SidecarHealth> {
+    return this.request('/health')
+  }
+
+  authSession(): Promise<SidecarAuthSession> {
+    return this.post('/auth/refresh')
+  }
+
+  /** Refused with 401 when the token is rejected, with 409 "tasks_unfinished" while tasks are unfinished. */
+  async setAuthToken(jwt: string): Promise<void> {
+    await this.post('/auth/token', { jwt })
+  }
+
+  /** Refused with 409 "tasks_unfinished" while tasks are unfinished. */
+  async clearAuthToken(): Promise<void> {
+    await this.post('/auth/logout')
+  }
+
+  /** The sidecar then reports the loopback sign-in as an "oauth_callback" event. */
+  async expectCallback(): Promise<void> {
+    await this.post('/auth/expect-callback')
+  }
+
+  /** `started` is false while a download already runs. */
+  browserInstall(): Promise<{ started: boolean }> {
+    return this.post('/browser/install')
+  }
+
+  browserStatus(): Promise<BrowserInstallStatus> {
+    return this.request('/browser/status')
+  }
+
+  // Tasks of the scheduler.
+
+  async getTasks(): Promise<TaskList> {
+    const answer = await this.request<{
+      ok?: unknown
+      tasks?: unknown
+      max_parallel?: unknown
+    }>('/tasks')
+    const { ok, tasks, max_parallel: maxParallel } = answer
+    return {
+      ok: ok !== false,
+      tasks: listOf<RawTask>(tasks),
+      max_parallel: typeof maxParallel === 'number' && maxParallel > 0 ? maxParallel : 1,
+    }
+  }
+
+  /** Fails with status 404 when the sidecar has no scheduler, with 409 and a code on a conflict. */
+  createTask(task: NewTask): Promise<TaskAnswer> {
+    return this.post('/tasks', task)
+  }
+
+  cancelTask(taskId: string): Promise<TaskAnswer> {
+    return this.post(`/tasks/${encodeURIComponent(taskId)}/cancel`)
+  }
+
+  /** Queues the task again under the same id. */
+  retryTask(taskId: string): Promise<TaskAnswer> {
+    return this.post(`/tasks/${encodeURIComponent(taskId)}/retry`)
+  }
+
+  /** Answers with a new task that continues the old one. */
+  recoverTaskResume(taskId: string, resumePath: string): Promise<TaskAnswer> {
+    return this.post(`/tasks/${encodeURIComponent(taskId)}/recover-resume`, {
+      resume_path: resumePath,
+    })
+  }
+
+  // The single run from before the scheduler; the review run still uses it.
+
+  runStart(params: ApplyParams): Promise<StartAnswer> {
+    return softConflict(this.post('/run/start', params))
+  }
+
+  async runCancel(): Promise<void> {
+    await this.post('/run/cancel')
+  }
+
+  runStatus(): Promise<RunStatus | null> {
+    return this.request('/run/status')
+  }
+
+  getRunSettings(): Promise<Partial<RunSettings> | null> {
+    return this.request('/run/settings')
+  }
+
+  /** `show_browser` takes effect at once, also in a run under way. */
+  async saveRunSettings(settings: RunSettings): Promise<void> {
+    await this.put('/run/settings', settings)
+  }
+
+  getFilters<P extends PlatformKey = 'hh'>(
+    platform = 'hh' as P,
+  ): Promise<Partial<FiltersByPlatform[P]> | null> {
+    return this.request(`/filters?platform=${platform}`)
+  }
+
+  async saveFilters<P extends PlatformKey = 'hh'>(
+    filters: FiltersByPlatform[P],
+    platform = 'hh' as P,
+  ): Promise<void> {
+    await this.put(`/filters?platform=${platform}`, filters)
+  }
+
+  // The review queue: collect first, then apply to the chosen ones.
+
+  reviewCollect(params: ReviewCollectParams): Promise<StartAnswer> {
+    return softConflict(this.post('/review/collect', params))
+  }
+
+  reviewStatus(): Promise<ReviewStatus> {
+    return this.request('/review/status')
+  }
+
+  reviewStart(selectedIds: string[], useCoverLetter: boolean, resumePath?: string): Promise<StartAnswer> {
+    return softConflict(
+      this.post('/review/start', {
+        selected_ids: selectedIds,
+        use_cover_letter: useCoverLetter,
+        resume_path: resumePath || undefined,
+      }),
+    )
+  }
+
+  // Networking.
+
+  networkingStart(params: NetworkingParams): Promise<StartAnswer> {
+    return softConflict(this.post('/networking/start', params))
+  }
+
+  networkingQueue(): Promise<NetworkingQueueSnapshot> {
+    return this.request('/networking/queue')
+  }
+
+  async updateNetworkingContact(patch: NetworkingContactPatch): Promise<void> {
+    await this.post('/networking/contacts/update', patch)
+  }
+
+  resolveNetworkingContact(
+    id: NetworkingContact['id'],
+    outcome: NetworkingOutcome,
+  ): Promise<{ status: NetworkingContactStatus }> {
+    return this.post('/networking/contacts/resolve', { id, outcome })
+  }
+
+  // Sign-in to the job boards, in the sidecar's browser.
+
+  private _loginBase(platform: PlatformKey): string {
+    return `/${platform}-login`
+  }
+
+  /** Opens a browser window for the sign-in. Refused with 409 while the browser is busy, 401 without a token. */
+  async loginStart(platform: PlatformKey): Promise<void> {
+    await this.post(`${this._loginBase(platform)}/start`)
+  }
+
+  loginStatus(platform: PlatformKey): Promise<PlatformLoginStatus> {
+    return this.request(`${this._loginBase(platform)}/status`)
+  }
+
+  // HH accounts for local runs.
+
+  async hhAccounts(): Promise<HhAccount[]> {
+    const { accounts } = await this.request<{ accounts?: unknown }>('/hh-accounts')
+    return listOf(accounts)
+  }
+
+  async activateHhAccount(sessionId: HhAccount['id']): Promise<void> {
+    await this.put(`/hh-accounts/${encodeURIComponent(sessionId)}/activate`)
+  }
+
+  async saveHhCoverLetter(
+    sessionId: HhAccount['id'],
+    mode: HhCoverLetterMode,
+    fixedCoverLetter = '',
+  ): Promise<void> {
+    await this.put(`/hh-accounts/${encodeURIComponent(sessionId)}/cover-letter`, {
+      mode,
+      fixed_cover_letter: fixedCoverLetter,
+    })
+  }
+
+  /** Refused with "blacklist_too_many_companies" or "blacklist_company_too_long" (200 of each). */
+  async saveHhBlacklist(sessionId: HhAccount['id'], companies: string[]): Promise<string[]> {
+    const answer = await this.put<{ companies?: unknown }>(
+      `/hh-accounts/${encodeURIComponent(sessionId)}/blacklist`,
+      { companies },
+    )
+    return listOf(answer.companies)
+  }
+
+  async saveHhQuestionnaireSetting(sessionId: HhAccount['id'], enabled: boolean): Promise<void> {
+    await this.put(`/hh-accounts/${encodeURIComponent(sessionId)}/questionnaire`, { enabled })
+  }
+
+  async saveHhAccountLabel(sessionId: HhAccount['id'], label: string): Promise<string> {
+    const answer = await this.put<{ label?: string | null }>(
+      `/hh-accounts/${encodeURIComponent(sessionId)}/label`,
+      { label },
+    )
+    return answer.label || ''
+  }
+
+  /** The blacklist that the user keeps on the service, as the sidecar has it. */
+  async hhServerBlacklist(): Promise<string[]> {
+    const { companies } = await this.request<{ companies?: unknown }>('/hh-blacklist')
+    return listOf(companies)
+  }
+
+  funnelRefresh(): Promise<FunnelRefreshAnswer> {
+    return softConflict(this.post('/funnel/refresh'))
+  }
+
+  // Profile tools: they read and write the user's own profiles through the sidecar's browser.
+
+  scrapeLinkedInProfile(): Promise<ProfileTextAnswer> {
+    return softConflict(this.post('/linkedin/profile-scrape'), 'run_active')
+  }
+
+  scrapeLinkedInProfileSections(): Promise<ProfileSectionsAnswer> {
+    return softConflict(this.post('/linkedin/profile-sections'), 'run_active')
+  }
+
+  pullHhResume(): Promise<ProfileTextAnswer> {
+    return softConflict(this.post('/hh/resume-pull'), 'run_active')
+  }
+
+  applyLinkedInProfile(payload: ProfileApplyPayload): Promise<ProfileApplyAnswer> {
+    return softConflict(this.post('/linkedin/profile-apply', payload), 'run_active')
+  }
+
+  addLinkedInProfileEntries(payload: ProfileAddPayload): Promise<ProfileAddAnswer> {
+    return softConflict(this.post('/linkedin/profile-add', payload), 'run_active')
+  }
+
+  // LinkedIn's schedule, letter and form snapshots, kept on this device.
+
+  linkedinSchedule(): Promise<LinkedInSchedule> {
+    return this.request('/linkedin/schedule')
+  }
+
+  saveLinkedinSchedule(schedule: Omit<LinkedInSchedule, 'resume_path'>): Promise<LinkedInSchedule> {
+    return this.put('/linkedin/schedule', schedule)
+  }
+
+  linkedinCoverLetter(): Promise<LinkedInCoverSettings> {
+    return this.request('/linkedin/cover-letter')
+  }
+
+  async saveLinkedinCoverLetter(settings: LinkedInCoverSettings): Promise<void> {
+    await this.put('/linkedin/cover-letter', settings)
+  }
+
+  linkedinDiagnostics(): Promise<LinkedInDiagnostics> {
+    return this.request('/linkedin/diagnostics')
+  }
+
+  /** Refused with "auth_required", "snapshot_not_found" or "snapshot_too_large". */
+  linkedinDiagnosticsReport(name: string, appVersion?: string): Promise<DiagnosticsReportAnswer> {
+    return this.post('/linkedin/diagnostics/report', {
+      name,
+      app_version: appVersion || undefined,
+    })
+  }
+
+  // Answers to LinkedIn's application forms. A write names the owner and the revision that the caller saw,
+  // and is refused with "owner_changed" or "answers_changed" when either has moved on.
+
+  linkedinAnswers(): Promise<LinkedInAnswerHub> {
+    return this.writingRequest('/linkedin-answers')
+  }
+
+  saveLinkedinProfile(
+    owner: AnswerOwner,
+    revision: number,
+    profile: CandidateQuestionnaire,
+  ): Promise<LinkedInAnswerHub> {
+    return this.write('PUT', '/linkedin-answers/profile', { ...guard(owner, revision), profile })
+  }
+
+  /** `remember`: reuse the answer for the same question in other vacancies. */
+  saveLinkedinAnswer(
+    id: LinkedInScreeningQuestion['id'],
+    owner: AnswerOwner,
+    revision: number,
+    answer: LinkedInAnswer,
+    remember: boolean,
+  ): Promise<LinkedInAnswerHub> {
+    return this.write('PUT', `/linkedin-answers/questions/${encodeURIComponent(id)}`, {
+      ...guard(owner, revision),
+      answer,
+      remember,
+    })
+  }
+
+  forgetLinkedinAnswer(
+    owner: AnswerOwner,
+    key: string,
+    scope: string,
+    revision: number,
+  ): Promise<LinkedInAnswerHub> {
+    return this.write('POST', '/linkedin-answers/forget', {
+      ...guard(owner, revision),
+      key,
+      scope,
+    })
+  }
+
+  /** Lifts the lock on a vacancy whose application was never confirmed. */
+  async resetLinkedinAttempt(owner: AnswerOwner, vacancyUrl: string): Promise<void> {
+    await this.write('POST', '/linkedin-answers/attempts/reset', {
+      expected_owner_id: owner,
+      vacancy_url: vacancyUrl,
+    })
+  }
+
+  // The writing studio, guarded the same way with "owner_changed" and "revision_conflict".
+
+  writingList(filters: WritingListFilters = {}): Promise<WritingDraftPage> {
+    const query = new URLSearchParams({ limit: '50' })
+    for (const [name, value] of Object.entries(filters)) {
+      if (value !== undefined && value !== '') query.set(name, String(value))
+    }
+    return this.writingRequest(`/linkedin-writing/drafts?${query}`)
+  }
+
+  writingGet(id: string): Promise<WritingDraft> {
+    return this.writingRequest(draftPath(id))
+  }
+
+  writingCreate(id: string, owner: number, content: WritingContent): Promise<WritingDraft> {
+    return this.write('POST', '/linkedin-writing/drafts', {
+      id,
+      expected_owner_id: owner,
+      content,
+    })
+  }
+
+  writingSave(
+    id: string,
+    owner: number,
+    revision: number,
+    content: WritingContent,
+    reviewed = false,
+  ): Promise<WritingDraft> {
+    return this.write('PUT', draftPath(id), { ...guard(owner, revision), content, reviewed })
+  }
+
+  /** Keeps a version: the stored one, or, before an AI change, the given content. */
+  writingCheckpoint(
+    id: string,
+    owner: number,
+    revision: number,
+    content?: WritingContent,
+    reason: 'manual' | 'before_ai' = 'manual',
+  ): Promise<WritingDraft> {
+    return this.write('POST', `${draftPath(id)}/versions`, {
+      ...guard(owner, revision),
+      content,
+      reason,
+    })
+  }
+
+  writingVersions(id: string, offset = 0, version?: number): Promise<WritingVersionPage> {
+    const wanted = version ? `&version=${version}` : ''
+    return this.writingRequest(`${draftPath(id)}/versions?limit=50&offset=${offset}${wanted}`)
+  }
+
+  writingRestore(id: string, owner: number, revision: number, version: number): Promise<WritingDraft> {
+    return this.write('POST', `${draftPath(id)}/restore`, { ...guard(owner, revision), version })
+  }
+
+  writingArchive(id: string, owner: number, revision: number, archived: boolean): Promise<WritingDraft> {
+    return this.write('POST', `${draftPath(id)}/archive`, { ...guard(owner, revision), archived })
+  }
+
+  writingPublication(id: string): Promise<PublicationAttempt | null> {
+    return this.writingRequest(`${draftPath(id)}/publication`)
+  }
+
+  writingPreparePublication(
+    id: string,
+    owner: number,
+    revision: number,
+    requestId: string,
+  ): Promise<PublicationAttempt> {
+    return this.publication('prepare', id, owner, revision, requestId)
+  }
+
+  writingSubmitPublication(
+    id: string,
+    owner: number,
+    revision: number,
+    requestId: string,
+  ): Promise<PublicationAttempt> {
+    return this.publication('submit', id, owner, revision, requestId)
+  }
+
+  writingCancelPublication(
+    id: string,
+    owner: number,
+    revision: number,
+    requestId: string,
+  ): Promise<PublicationAttempt> {
+    return this.publication('cancel', id, owner, revision, requestId)
+  }
+
+  private publication(
+    step: 'prepare' | 'submit' | 'cancel',
+    id: string,
+    owner: number,
+    revision: number,
+    requestId: string,
+  ): Promise<PublicationAttempt> {
+    return this.write('POST', `${draftPath(id)}/publication/${step}`, {
+      ...guard(owner, revision),
+      request_id: requestId,
+    })
+  }
+
+  private post<T>(path: string, body?: object): Promise<T> {
+    return this.request(path, { method: 'POST', body: body && JSON.stringify(body) })
+  }
+
+  private put<T>(path: string, body?: object): Promise<T> {
+    return this.request(path, { method: 'PUT', body: body && JSON.stringify(body) })
+  }
+
+  private write<T>(method: 'POST' | 'PUT', path: string, body: object): Promise<T> {
+    return this.writingRequest(path, { method, body: JSON.stringify(body) })
+  }
+}
+
+const draftPath = (id: string) => `/linkedin-writing/drafts/${encodeURIComponent(id)}`
+
+const guard = (owner: AnswerOwner, revision: number) => ({
+  expected_owner_id: owner,
+  expected_revision: revision,
+})
+
+const listOf = <T>(value: unknown): T[] => (Array.isArray(value) ? (value as T[]) : [])
+
+/** Where a busy browser or run slot is an ordinary answer: a 409 becomes a refusal with its code, or with `code`. */
+async function softConflict<T extends { ok: boolean; error?: string }>(
+  call: Promise<T>,
+  code?: string,
+): Promise<T | { ok: false; error: string }> {
+  try {
+    return await call
+  } catch (error) {
+    if (error instanceof SidecarRequestError && error.status === 409) {
+      return { ok: false, error: code ?? error.message }
+    }
+    throw error
+  }
+}

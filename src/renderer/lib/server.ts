@@ -1,0 +1,85 @@
+import { getAuthHeader } from '@/auth'
+import type { PlatformKey } from '@/lib/SidecarClient'
+import { t } from '@shared/i18n'
+
+/** The service that this build talks to, without a trailing slash. */
+export const API_ORIGIN = import.meta.env.VITE_API_ORIGIN.replace(/\/$/, '')
+
+/** Whether the user has a resume on the service. */
+export interface AgentSession {
+  has_resume?: boolean
+}
+
+export interface HomeDashboard {
+  today?: { total?: number }
+  stats?: { total?: number; conversion?: number }
+  funnel?: Partial<Record<'sent' | 'viewed' | 'invited' | 'interview' | 'offer' | 'declined', number>>
+}
+
+export interface PlatformLimit {
+  used: number
+  /** Null: no limit. */
+  limit: number | null
+  window_kind?: string
+  window_hours?: number
+}
+
+export interface HomeLimits {
+  platforms?: Partial<Record<PlatformKey, PlatformLimit>>
+  linkedin_governor?: { daily_limit?: number }
+}
+
+export interface ApplyConfig {
+  query_default?: string
+  filters?: {
+    min_match_score?: number
+    exclude_keywords?: string
+    remote_only?: boolean
+    work_format?: string[]
+    salary_min?: number
+    description_keywords?: string
+    exclude_in_description?: boolean
+  }
+  blacklist?: string[]
+}
+
+/** A few calls of the desktop window that need neither time-outs nor the client's errors. */
+export async function serverFetch<T>(path: string, init: RequestInit = {}): Promise<T> {
+  const authorization = getAuthHeader()
+  const headers = new Headers({ 'Content-Type': 'application/json' })
+  if (authorization) headers.set('Authorization', authorization)
+  new Headers(init.headers).forEach((value, name) => headers.set(name, value))
+  const answer = await fetch(`${API_ORIGIN}/api${path}`, { ...init, headers })
+  if (!answer.ok) throw new Error((await detailOf(answer)) || t('Ошибка сервера ({p0})', { p0: answer.status }))
+  return (await answer.json()) as T
+}
+
+async function detailOf(answer: Response): Promise<string> {
+  try {
+    const body = (await answer.json()) as { detail?: unknown } | null
+    return typeof body?.detail === 'string' ? body.detail : ''
+  } catch {
+    return ''
+  }
+}
+
+export const getAgentSession = (platform: PlatformKey = 'hh', init?: RequestInit) =>
+  serverFetch<AgentSession>(`/agent/session?platform=${platform}`, init)
+
+export const getDashboard = (init?: RequestInit) => serverFetch<HomeDashboard>('/dashboard', init)
+
+export const getLimits = (init?: RequestInit) => serverFetch<HomeLimits>('/limits', init)
+
+export const getApplyConfig = (platform: PlatformKey = 'hh') =>
+  serverFetch<ApplyConfig>(`/agent/apply-config?platform=${platform}`)
+
+/** The page that asks has one button, so silence must end. */
+const EXCHANGE_TIMEOUT_MS = 30_000
+
+/** Turns the one-time code of a sign-in through the sidecar into a token. */
+export const exchangeCode = (code: string) =>
+  serverFetch<{ token: string }>('/auth/exchange-code', {
+    method: 'POST',
+    body: JSON.stringify({ code }),
+    signal: AbortSignal.timeout(EXCHANGE_TIMEOUT_MS),
+  })

@@ -1,0 +1,101 @@
+import type { SidecarInfo } from '../../../bridge/channels'
+import type { SidecarStreamEvent } from './connectionRecords'
+
+/** The studio's and the answers' calls must not leave their forms locked; everything else may take its time. */
+const WRITING_TIMEOUT_MS = 15_000
+
+/** An answer outside 2xx. Its message is the sidecar's machine code, or a fallback text when there was none. */
+export class SidecarRequestError extends Error {
+  override readonly name = 'SidecarRequestError'
+
+  constructor(
+    message: string,
+    readonly status: number,
+  ) {
+    super(message)
+  }
+}
+
+export interface SidecarRequestInit {
+  method?: 'GET' | 'POST' | 'PUT' | 'DELETE'
+  /** JSON text. */
+  body?: string
+  signal?: AbortSignal
+}
+
+/**
+ * HTTP and the event stream of one running sidecar. It never retries: a restarted sidecar has a new port and
+ * token, and needs a new object. A call that got no answer at all fails with the transport's own error.
+ */
+export class SidecarTransport {
+  readonly baseUrl: string
+
+  constructor(private readonly info: SidecarInfo) {
+    this.baseUrl = `http://127.0.0.1:${info.port}`
+  }
+
+  sameConnection(other: SidecarTransport): boolean {
+    return this.info.port === other.info.port && this.info.token === other.info.token
+  }
+
+  async request<T>(path: string, init: SidecarRequestInit = {}): Promise<T> {
+    const response = await fetch(this.baseUrl + path, {
+      ...init,
+      headers: { 'Content-Type': 'application/json', 'X-Local-Token': this.info.token },
+    })
+    if (!response.ok) {
+      const body = await response.text().catch(() => '')
+      throw new SidecarRequestError(errorCode(body) ?? `sidecar: ошибка ${response.status}`, response.status)
+    }
+    return (await response.json()) as T
+  }
+
+  /** `request`, given up after 15 seconds, the reading of the answer included. */
+  async writingRequest<T>(path: string, init: SidecarRequestInit = {}): Promise<T> {
+    const timeout = new AbortController()
+    const timer = setTimeout(() => timeout.abort(), WRITING_TIMEOUT_MS)
+    try {
+      return await this.request<T>(path, { ...init, signal: timeout.signal })
+    } finally {
+      clearTimeout(timer)
+    }
+  }
+
+  /**
+   * Opens the event stream; the answer closes it for good. The browser reopens a broken stream by itself:
+   * each break calls `onError`, each opening `onOpen`.
+   */
+  events(
+    onEvent: (event: SidecarStreamEvent) => void,
+    onError?: () => void,
+    onOpen?: () => void,
+  ): () => void {
+    const stream = new EventSource(`${this.baseUrl}/events?token=${encodeURIComponent(this.info.token)}`)
+    stream.onmessage = ({ data }: MessageEvent<string>) => {
+      try {
+        onEvent(JSON.parse(data) as SidecarStreamEvent)
+      } catch {
+        // A broken message, or a listener's own fault, must not end the stream.
+      }
+    }
+    stream.onerror = () => onError?.()
+    stream.onopen = () => onOpen?.()
+    return () => {
+      stream.onmessage = stream.onerror = stream.onopen = null
+      stream.close()
+    }
+  }
+}
+
+/** The code of a refusal: `detail`, or `detail.error`. */
+function errorCode(body: string): string | undefined {
+  let answer: unknown
+  try {
+    answer = JSON.parse(body)
+  } catch {
+    return undefined
+  }
+  const detail = (answer as { detail?: unknown } | null)?.detail
+  const code = typeof detail === 'object' ? (detail as { error?: unknown } | null)?.error : detail
+  return typeof code === 'string' && code !== '' ? code : undefined
+}

@@ -1,0 +1,227 @@
+/** What the sidecar keeps for LinkedIn: profile tools, schedule, letters, networking, and answers to application forms. */
+import type { ApplyParams } from './runRecords'
+
+/** `error`: "empty", "auth_required", "network", "run_active", or a missing session's code. */
+export interface ProfileTextAnswer {
+  ok: boolean
+  text?: string
+  error?: string
+}
+
+export interface LinkedInProfileSections {
+  name: string
+  headline: string
+  about: string
+  skills: string[]
+}
+
+export interface ProfileSectionsAnswer {
+  ok: boolean
+  sections?: LinkedInProfileSections
+  error?: string
+}
+
+/** The sections to write; those left out stay as they are. */
+export interface ProfileApplyPayload {
+  confirmed: true
+  headline?: string
+  about?: string
+  experience?: string
+  skills?: string[]
+}
+
+export interface ProfileApplyAnswer {
+  ok: boolean
+  /** The sections written, also when a later one failed. */
+  applied?: string[]
+  error?: string
+}
+
+export interface ProfileExperienceEntry {
+  title: string
+  company: string
+  period: string
+  location: string
+  description: string
+}
+
+export interface ProfileEducationEntry {
+  school: string
+  degree: string
+  field: string
+  period: string
+}
+
+export interface ProfileLanguageEntry {
+  name: string
+  level: string
+}
+
+export interface ProfileAddPayload {
+  confirmed: true
+  /** Walk the forms and save nothing. */
+  dry_run: boolean
+  experience: ProfileExperienceEntry[]
+  education: ProfileEducationEntry[]
+  languages: ProfileLanguageEntry[]
+}
+
+export interface ProfileAddAnswer {
+  ok: boolean
+  added?: string[]
+  skipped?: string[]
+  error?: string
+  dry_run?: boolean
+}
+
+export interface LinkedInSchedule {
+  enabled: boolean
+  /** "HH:MM" */
+  time: string
+  /** 0 is Monday. */
+  days: number[]
+  params?: ApplyParams | null
+  /** The resume file that the sidecar will use. */
+  resume_path?: string | null
+}
+
+export interface LinkedInCoverSettings {
+  mode: 'ai' | 'fixed' | 'off'
+  fixed_cover_letter: string
+}
+
+export interface LinkedInDiagnostics {
+  files: { name: string }[]
+  dir: string
+}
+
+export interface DiagnosticsReportAnswer {
+  ok: boolean
+  /** The report's number. */
+  id?: number | string
+  error?: string
+}
+
+export type NetworkingContactStatus =
+  | 'pending'
+  | 'confirmed'
+  | 'sent'
+  | 'accepted'
+  | 'followup_confirmed'
+  | 'followup_sent'
+  | 'followup_uncertain'
+  | 'bump_ready'
+  | 'bump_confirmed'
+  | 'bump_uncertain'
+  | 'replied'
+  | 'done'
+  | 'skipped'
+  | 'failed'
+  | 'withdrawn'
+
+export interface NetworkingContact {
+  id: number | string
+  name?: string | null
+  headline?: string | null
+  profile_url?: string | null
+  status: NetworkingContactStatus
+  /** The invitation. */
+  note?: string | null
+  followup?: string | null
+  bump?: string | null
+}
+
+export interface NetworkingMetrics {
+  total: {
+    sent: number
+    accepted: number
+    replied: number
+    acceptance_rate: number
+    reply_rate: number
+  }
+  by_sequence: Record<string, unknown>
+}
+
+export interface NetworkingQueueSnapshot {
+  ok: boolean
+  contacts: NetworkingContact[]
+  metrics?: NetworkingMetrics
+}
+
+export interface NetworkingContactPatch {
+  id: NetworkingContact['id']
+  status?: 'confirmed' | 'followup_confirmed' | 'bump_confirmed' | 'done' | 'skipped'
+  note?: string
+  followup?: string
+  bump?: string
+}
+
+/** What the user found out about a message whose sending was uncertain. */
+export type NetworkingOutcome = 'sent' | 'not_sent' | 'stop'
+
+/** The account that the answers belong to; only compared, and sent back unchanged. */
+export type AnswerOwner = number | string
+
+export interface CandidateQuestionnaire {
+  city: string
+  country: string
+  location: string
+  salary_amount: number | null
+  salary_currency: string
+  salary_period: string
+  salary_basis: string
+  notice_value: number | null
+  notice_unit: string
+  /** Full days, 9:00–18:00 CET; null while not stated. */
+  cet_available: boolean | null
+  experience_years: number | null
+  english_level: string
+  ai_answers_enabled: boolean
+}
+
+export interface AnswerOption {
+  value: string
+  label: string
+}
+
+export type LinkedInAnswer = string | boolean | null
+
+/** A question on which an application stopped. */
+export interface LinkedInScreeningQuestion {
+  id: number | string
+  vacancy_url: string
+  title: string
+  question: {
+    label: string
+    /** "manual", "select", "radio", "combobox", "checkbox", "textarea", "number"; anything else is a text line. */
+    kind: string
+    options: AnswerOption[]
+    required: boolean
+    min?: number | null
+    max?: number | null
+    step?: number | null
+  }
+  answer: LinkedInAnswer
+  revision: number
+  can_remember: boolean
+}
+
+export interface SavedLinkedInAnswer {
+  key: string
+  /** "*" for the same question in every vacancy, else one vacancy. */
+  scope: string
+  question: { label: string; options: AnswerOption[] }
+  answer: LinkedInAnswer
+  /** "ai" when the AI answered. */
+  source: string
+  confidence?: number | null
+  revision: number
+}
+
+export interface LinkedInAnswerHub {
+  owner_id: AnswerOwner
+  revision: number
+  profile: CandidateQuestionnaire
+  questions: LinkedInScreeningQuestion[]
+  saved_answers: SavedLinkedInAnswer[]
+}

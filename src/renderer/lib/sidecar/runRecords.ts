@@ -1,0 +1,199 @@
+/** What the sidecar keeps and answers about runs: tasks, their parameters, filters, settings, the review queue. */
+
+/** The job board of a local run. */
+export type PlatformKey = 'hh' | 'linkedin' | 'avito'
+
+/** Lists of codes are texts, joined by commas. */
+export interface HhFilters {
+  salary_min: number | null
+  salary_max: number | null
+  exclude_keywords: string
+  description_keywords: string
+  remote_only: boolean
+  area_codes: string
+  schedule_types: string
+  work_format: string
+  work_schedule_by_days: string
+  experience: string
+  search_mode: string
+  only_with_salary: boolean
+  min_match_score: number | null
+  /** The contract-type choice; null is no preference. */
+  accept_temporary: boolean | null
+  not_from_agency: boolean
+  exclude_in_description: boolean
+  industries: string
+}
+
+export interface LinkedInFilters {
+  location: string
+  work_format: string
+  date_posted: string
+  experience: string
+  job_type: string
+  exclude_keywords: string
+  min_match_score: number | null
+  /** One company per line. */
+  blacklisted_companies: string
+  /** Per year, in `salary_currency`. */
+  salary_min: number | null
+  salary_currency: string
+  only_with_salary: boolean
+  description_keywords: string
+  exclude_in_description: boolean
+}
+
+export interface AvitoFilters {
+  city: string
+  salary_min: number | null
+  salary_max: number | null
+  work_format: string
+  experience: string
+  schedule: string
+  employment: string
+  exclude_keywords: string
+}
+
+export interface FiltersByPlatform {
+  hh: HhFilters
+  linkedin: LinkedInFilters
+  avito: AvitoFilters
+}
+
+export type PlatformFilters = FiltersByPlatform[PlatformKey]
+
+export interface RunSettings {
+  speed: 'careful' | 'normal' | 'fast'
+  random_skip: boolean
+  show_browser: boolean
+}
+
+/** What a LinkedIn run may also carry. */
+export interface LinkedInRunOptions {
+  resume_path?: string
+  external_apply?: true
+  external_dry_run?: boolean
+  easy_apply_dry_run?: true
+}
+
+export interface ApplyParams extends RunSettings, LinkedInRunOptions {
+  query: string
+  target_vacancies: number
+  use_cover_letter: boolean
+  platform: PlatformKey
+  filters: PlatformFilters
+}
+
+export type NetworkingParams =
+  | {
+      mode: 'discover'
+      company: string
+      role: string
+      limit: number
+      sequence: string
+      vacancy_title: string
+      vacancy_url: string
+    }
+  | { mode: 'execute'; dry_run: boolean }
+
+/** What a task wants from the user. */
+export interface TaskAttention {
+  /** A code such as "captcha" or "manual_submit". */
+  type?: string
+  message?: string
+  detail?: string
+  title?: string
+}
+
+interface TaskTimes {
+  created_at?: string | null
+  updated_at?: string | null
+  started_at?: string | null
+  finished_at?: string | null
+}
+
+/** A task of the sidecar's scheduler. It holds every field that the sidecar sends; these are the ones in use. */
+export interface SidecarTask extends TaskTimes {
+  task_id: string
+  kind: 'apply' | 'networking'
+  platform: PlatformKey
+  state: string
+  /** The current step inside the state. */
+  state_label?: string | null
+  /** Per cent. */
+  progress: number
+  stats?: Record<string, unknown> | null
+  result?: Record<string, unknown> | null
+  attention?: string | TaskAttention | null
+  last_message?: string | null
+  /** The machine code of a failure. */
+  error?: string | null
+  /** The machine code of the reason why a queued task waits. */
+  waiting_reason?: string | null
+  /** What the task was created with: the parameters, directly or under `params`. */
+  payload: Record<string, unknown>
+  /** Some sidecars put the times here instead. */
+  timestamps?: TaskTimes | null
+}
+
+/** A task as it comes over the wire: only its id is certain. */
+export type RawTask = Partial<SidecarTask> & { task_id: string }
+
+export interface TaskList {
+  ok: boolean
+  tasks: RawTask[]
+  /** How many tasks may run at once; at least 1. */
+  max_parallel: number
+}
+
+export type NewTask =
+  | { kind: 'apply'; platform: PlatformKey; params: ApplyParams }
+  | { kind: 'networking'; platform: PlatformKey; params: NetworkingParams }
+
+export interface TaskAnswer {
+  ok: boolean
+  task?: RawTask | null
+  error?: string
+}
+
+/** The answer of a start that may be refused: `error` is then a machine code. */
+export interface StartAnswer {
+  ok: boolean
+  error?: string
+}
+
+export interface RunStatus {
+  result?: Record<string, unknown> | null
+}
+
+export interface ReviewCollectParams extends LinkedInRunOptions {
+  query: string
+  target_vacancies: number
+  platform: PlatformKey
+}
+
+/** One collected vacancy. */
+export interface ReviewItem {
+  vid: string
+  title: string
+  employer: string
+  url: string
+  salary_text: string
+  /** Per cent. */
+  match_score?: number | null
+  /** "external": on the employer's own site; anything else: LinkedIn's built-in form. */
+  apply_kind?: string
+  verified?: boolean
+  /** A line of vacancy parameters. */
+  params?: string
+}
+
+export type ReviewPhase = 'idle' | 'collecting' | 'ready' | 'failed'
+
+export interface ReviewStatus {
+  state: ReviewPhase
+  items?: ReviewItem[] | null
+  error?: string | null
+  /** True when the collection is a LinkedIn check without sending. */
+  easy_apply_dry_run?: boolean
+}
