@@ -1,0 +1,137 @@
+import {
+  createServer,
+  type IncomingHttpHeaders,
+  type IncomingMessage,
+  type Server,
+  type ServerResponse,
+} from 'node:http'
+import type { AddressInfo } from 'node:net'
+
+/** One request, as a route's handler sees it. */
+export interface Call {
+  method: string
+  path: string
+  /** The values of the route's `:name` segments, decoded. */
+  params: Record<string, string>
+  query: URLSearchParams
+  headers: IncomingHttpHeaders
+  /** The parsed JSON body, or undefined when there was none. */
+  body: unknown
+  request: IncomingMessage
+  response: ServerResponse
+}
+
+/** What a handler returns becomes a 200 JSON answer; a handler that answered by itself returns `HANDLED`. */
+export type Handler = (call: Call) => unknown
+
+export const HANDLED = Symbol('handled')
+
+/** Thrown by a handler: this status with this JSON body. */
+export class Refusal extends Error {
+  constructor(
+    readonly status: number,
+    readonly body: unknown,
+    readonly headers: Record<string, string> = {},
+  ) {
+    super(`refused with ${status}`)
+  }
+}
+
+interface Route {
+  method: string
+  segments: string[]
+  handler: Handler
+}
+
+/** Routes by method and path; `:name` matches one segment, a closing `*` everything below. */
+export class Router {
+  readonly #routes: Route[] = []
+
+  on(method: string, path: string, handler: Handler): this {
+    this.#routes.push({ method, segments: path.split('/'), handler })
+    return this
+  }
+
+  find(method: string, path: string): { handler: Handler; params: Record<string, string> } | null {
+    const parts = path.split('/')
+    for (const route of this.#routes) {
+      const params = route.method === method ? matchSegments(route.segments, parts) : null
+      if (params) return { handler: route.handler, params }
+    }
+    return null
+  }
+}
+
+function matchSegments(segments: string[], parts: string[]): Record<string, string> | null {
+  const open = segments.at(-1) === '*'
+  if (open ? parts.length < segments.length : parts.length !== segments.length) return null
+  const params: Record<string, string> = {}
+  for (const [index, segment] of segments.entries()) {
+    if (segment === '*') break
+    const part = parts[index] ?? ''
+    if (!segment.startsWith(':')) {
+      if (segment !== part) return null
+      continue
+    }
+    try {
+      params[segment.slice(1)] = decodeURIComponent(part)
+    } catch {
+      return null
+    }
+  }
+  return params
+}
+
+export function sendJson(
+  response: ServerResponse,
+  status: number,
+  value: unknown,
+  headers: Record<string, string> = {},
+): void {
+  if (response.headersSent || response.destroyed) return
+  const text = JSON.stringify(value ?? {})
+  response.writeHead(status, { 'Content-Type': 'application/json; charset=utf-8', ...headers }).end(text)
+}
+
+/** The request's body as bytes; throws a 413 beyond `limit`. */
+export async function readBytes(request: IncomingMessage, limit = 20 * 1024 * 1024): Promise<Buffer> {
+  const chunks: Buffer[] = []
+  let size = 0
+  for await (const chunk of request as AsyncIterable<Buffer>) {
+    size += chunk.length
+    if (size > limit) throw new Refusal(413, { detail: 'payload_too_large' })
+    chunks.push(chunk)
+  }
+  return Buffer.concat(chunks)
+}
+
+export async function readJson(request: IncomingMessage): Promise<unknown> {
+  const text = (await readBytes(request)).toString('utf8')
+  if (!text.trim()) return undefined
+  try {
+    return JSON.parse(text) as unknown
+  } catch {
+    throw new Refusal(422, { detail: [{ loc: ['body'], msg: 'JSON decode error', type: 'json_invalid' }] })
+  }
+}
+
+/** Listens on the loopback address; `port` 0 takes a free one. */
+export async function listen(
+  handle: (request: IncomingMessage, response: ServerResponse) => Promise<void>,
+  port: number,
+): Promise<{ server: Server; port: number }> {
+  const server = createServer((request, response) => {
+    handle(request, response).catch((error: unknown) => {
+      if (error instanceof Refusal) {
+        sendJson(response, error.status, error.body, error.headers)
+        return
+      }
+      console.error(error)
+      sendJson(response, 500, { detail: 'internal_error' })
+    })
+  })
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject).listen(port, '127.0.0.1', resolve)
+  })
+  return { server, port: (server.address() as AddressInfo).port }
+}

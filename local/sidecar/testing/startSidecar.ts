@@ -1,0 +1,121 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import { randomBytes } from 'node:crypto'
+import { copyFileSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { build } from 'vite'
+import type { StreamEvent } from '../eventStream'
+
+const LOCAL = fileURLToPath(new URL('../..', import.meta.url))
+
+let installed: Promise<string> | undefined
+
+/** Builds the sidecar into a folder of its own, as an installed copy has it, and answers its launcher. */
+export function installSidecar(): Promise<string> {
+  installed ??= (async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'sidecar-test-'))
+    await build({
+      configFile: false,
+      logLevel: 'error',
+      build: {
+        ssr: join(LOCAL, 'sidecar/index.ts'),
+        outDir: folder,
+        target: 'node20',
+        rolldownOptions: { output: { entryFileNames: 'sidecar.js' } },
+      },
+    })
+    writeFileSync(join(folder, 'package.json'), '{ "type": "module" }')
+    const launcher = join(folder, 'zelvora-sidecar')
+    copyFileSync(join(LOCAL, 'sidecar/zelvora-sidecar'), launcher)
+    return launcher
+  })()
+  return installed
+}
+
+export interface Answer {
+  status: number
+  // The tests read the answers as the window does, field by field.
+  // eslint-disable-next-line @typescript-eslint/no-explicit-any
+  body: any
+}
+
+export class RunningSidecar {
+  readonly events: StreamEvent[] = []
+  readonly exit: Promise<{ code: number | null; signal: string | null }>
+
+  constructor(
+    readonly child: ChildProcess,
+    readonly port: number,
+    readonly token: string,
+    readonly db: string,
+  ) {
+    this.exit = new Promise((resolve) => {
+      child.once('exit', (code, signal) => resolve({ code, signal }))
+    })
+  }
+
+  async call(method: string, path: string, body?: unknown): Promise<Answer> {
+    const answer = await fetch(`http://127.0.0.1:${this.port}${path}`, {
+      method,
+      headers: { 'Content-Type': 'application/json', 'X-Local-Token': this.token },
+      body: body === undefined ? undefined : JSON.stringify(body),
+    })
+    return { status: answer.status, body: await answer.json() }
+  }
+
+  /** Collects the stream's messages into `events` from now on. */
+  async listen(): Promise<void> {
+    const answer = await fetch(`http://127.0.0.1:${this.port}/events?token=${this.token}`)
+    const stream = answer.body?.pipeThrough(new TextDecoderStream())
+    if (!answer.ok || !stream) throw new Error(`no stream: ${answer.status}`)
+    const read = async () => {
+      let text = ''
+      for await (const chunk of stream as unknown as AsyncIterable<string>) {
+        const messages = (text + chunk).split('\n\n')
+        text = messages.pop() ?? ''
+        for (const message of messages) {
+          if (message.startsWith('data: ')) this.events.push(JSON.parse(message.slice(6)) as StreamEvent)
+        }
+      }
+    }
+    read().catch(() => {}) // the stream breaks when the sidecar ends
+  }
+
+  /** The termination that the application sends: to the whole group. */
+  async stop(): Promise<void> {
+    if (this.child.exitCode === null && this.child.signalCode === null && this.child.pid) {
+      process.kill(-this.child.pid, 'SIGTERM')
+    }
+    await this.exit
+  }
+}
+
+export interface StartOptions {
+  db?: string
+  apiOrigin?: string
+  scenario?: string
+}
+
+/** Starts the sidecar as the application does and waits for its one line. */
+export async function startSidecar(options: StartOptions = {}): Promise<RunningSidecar> {
+  const launcher = await installSidecar()
+  const token = randomBytes(32).toString('hex')
+  const db = options.db ?? join(mkdtempSync(join(tmpdir(), 'sidecar-db-')), 'sidecar.db')
+  const args = ['--port', '0', '--token', token, '--db', db]
+  if (options.apiOrigin) args.push('--api-origin', options.apiOrigin)
+  const child = spawn(launcher, args, {
+    detached: true,
+    stdio: ['ignore', 'pipe', 'inherit'],
+    env: { ...process.env, ZELVORA_SCENARIO: options.scenario ?? 'empty' },
+  })
+  const port = await new Promise<number>((resolve, reject) => {
+    let text = ''
+    child.once('exit', () => reject(new Error('the sidecar ended before its handshake')))
+    child.stdout.on('data', (chunk: Buffer) => {
+      text += chunk.toString()
+      if (text.includes('\n')) resolve((JSON.parse(text) as { port: number }).port)
+    })
+  })
+  return new RunningSidecar(child, port, token, db)
+}
