@@ -5,7 +5,9 @@ const client = new SidecarClient({ port: 4711, token: 'secret' })
 const respond = vi.fn<(url: string, init: RequestInit) => Promise<Response>>()
 
 const answer = (body: unknown, status = 200) =>
-  respond.mockResolvedValue(new Response(typeof body === 'string' ? body : JSON.stringify(body), { status }))
+  respond.mockImplementation(() =>
+    Promise.resolve(new Response(typeof body === 'string' ? body : JSON.stringify(body), { status })),
+  )
 const sent = () => {
   const [url, init] = respond.mock.lastCall ?? []
   return { url, method: init?.method ?? 'GET', body: init?.body }
