@@ -1,0 +1,106 @@
+import { parse } from 'vue/compiler-sfc'
+import ts from 'typescript'
+import { catalogueKey } from './catalogue.mjs'
+
+/**
+ * A Russian text in the code.
+ * @typedef {{ key: string, line: number, translated: boolean }} InterfaceText
+ * `translated`: it is written inside a call of `t`.
+ */
+
+const RUSSIAN = /[а-яё]/i
+
+/**
+ * The Russian texts of a TypeScript module or a component, in the form of catalogue keys.
+ * @param {string} file its name tells which of the two it is
+ * @param {string} code
+ * @returns {InterfaceText[]}
+ */
+export function interfaceTexts(file, code) {
+  if (!file.endsWith('.vue')) return textsOfScript(code, 1)
+  const { descriptor } = parse(code, { filename: file, sourceMap: false })
+  const scripts = [descriptor.script, descriptor.scriptSetup].filter((block) => block !== null)
+  return [
+    ...scripts.flatMap((block) => textsOfScript(block.content, block.loc.start.line)),
+    ...expressionsOf(descriptor.template?.ast).flatMap(({ content, line }) =>
+      // In parentheses, an object stays an object; a handler of several statements still parses well enough.
+      textsOfScript(content.startsWith('{') ? `(${content})` : content, line),
+    ),
+  ]
+}
+
+/** The nodes of a template that hold code: interpolations, bindings, handlers. @param {unknown} node */
+function expressionsOf(node) {
+  /** @type {{ content: string, line: number }[]} */
+  const found = []
+  const visit = (/** @type {any} */ node) => {
+    if (!node) return
+    if (node.type === SIMPLE_EXPRESSION && !node.isStatic) {
+      found.push({ content: node.loc.source, line: node.loc.start.line })
+    }
+    if (node.type === INTERPOLATION) visit(node.content)
+    for (const prop of node.props ?? []) {
+      visit(prop.arg)
+      visit(prop.exp)
+    }
+    for (const child of node.children ?? []) visit(child)
+  }
+  visit(node)
+  return found
+}
+// Node types of Vue's template compiler.
+const SIMPLE_EXPRESSION = 4
+const INTERPOLATION = 5
+
+/** @param {string} code @param {number} firstLine */
+function textsOfScript(code, firstLine) {
+  if (!RUSSIAN.test(code)) return []
+  const source = ts.createSourceFile('texts.ts', code, ts.ScriptTarget.Latest, true)
+  /** @type {InterfaceText[]} */
+  const texts = []
+  const seen = new Set()
+  const add = (/** @type {ts.Node} */ node, /** @type {string} */ key, /** @type {boolean} */ translated) => {
+    if (!RUSSIAN.test(key)) return
+    const line = source.getLineAndCharacterOfPosition(node.getStart()).line + firstLine
+    texts.push({ key, line, translated })
+  }
+  const visit = (/** @type {ts.Node} */ node) => {
+    if (ts.isCallExpression(node) && ts.isIdentifier(node.expression) && node.expression.text === 't') {
+      const [text, , context] = node.arguments
+      const contextName = context && ts.isStringLiteralLike(context) ? context.text : undefined
+      for (const value of text ? valuesOf(text, seen) : []) {
+        add(node, catalogueKey(value, contextName), true)
+      }
+    }
+    if (ts.isStringLiteralLike(node) && !seen.has(node)) add(node, catalogueKey(node.text), false)
+    ts.forEachChild(node, visit)
+  }
+  visit(source)
+  return texts
+}
+
+/**
+ * The texts that an expression can yield, as far as they are written in it.
+ * @param {ts.Expression} node
+ * @param {Set<ts.Node>} seen takes the literals that were read
+ * @returns {string[]}
+ */
+function valuesOf(node, seen) {
+  if (ts.isStringLiteralLike(node)) {
+    seen.add(node)
+    return [node.text]
+  }
+  // A text with a value built in can have no entry: showing it as missing points at the fault.
+  if (ts.isTemplateExpression(node)) return [node.getText()]
+  if (ts.isParenthesizedExpression(node) || ts.isAsExpression(node)) return valuesOf(node.expression, seen)
+  if (ts.isConditionalExpression(node)) {
+    return [...valuesOf(node.whenTrue, seen), ...valuesOf(node.whenFalse, seen)]
+  }
+  if (ts.isBinaryExpression(node)) {
+    const left = valuesOf(node.left, seen)
+    const right = valuesOf(node.right, seen)
+    if (node.operatorToken.kind !== ts.SyntaxKind.PlusToken) return [...left, ...right]
+    return left.flatMap((start) => right.map((end) => start + end))
+  }
+  return []
+}

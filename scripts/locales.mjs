@@ -1,0 +1,100 @@
+/**
+ * The English of the interface.
+ *
+ *   npm run locales                    checks the entries in shared/src/locales/sources and writes the catalogue's parts
+ *   npm run locales -- AREA …          the same, but complains only about these areas
+ *   npm run locales -- --check [PATH …]  writes nothing; lists the texts (below these paths) that have no entry,
+ *                                      and the entries that nothing uses
+ */
+import { existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { catalogueParts, readEntries } from './lib/catalogue.mjs'
+import { interfaceTexts } from './lib/interfaceTexts.mjs'
+import { ROOT } from './lib/paths.mjs'
+
+const SOURCES = 'shared/src/locales/sources'
+const PARTS = 'shared/src/locales/en'
+const WINDOW = ['shared/src', 'src/renderer']
+/** The local neighbours send texts that the window translates. */
+const NEIGHBOURS = ['local']
+
+const args = process.argv.slice(2)
+const check = args.includes('--check')
+const wanted = args.filter((arg) => !arg.startsWith('--')).map((arg) => arg.replace(/\/$/, ''))
+
+const { entries, problems } = readEntries(
+  filesBelow(SOURCES, /\.json$/).map((file) => ({ area: basename(file, '.json'), json: read(file) })),
+)
+const reported =
+  check || wanted.length === 0 ? problems : problems.filter(({ area }) => wanted.includes(area))
+for (const { area, text } of reported) console.error(`${SOURCES}/${area}.json: ${text}`)
+let failed = reported.length > 0
+
+const parts = catalogueParts(entries).map((text, i) => ({ file: `${PARTS}/part-${i}.json`, text }))
+const stale = parts.filter(({ file, text }) => !existsSync(join(ROOT, file)) || read(file) !== text)
+if (check) {
+  if (stale.length > 0) console.error('The catalogue is older than its sources: npm run locales')
+  failed = listCoverage() || stale.length > 0 || failed
+} else {
+  for (const { file, text } of stale) write(file, text)
+  console.log(`${entries.length} entries, ${stale.length} of ${parts.length} parts written`)
+}
+process.exitCode = failed ? 1 : 0
+
+/** Prints what is missing and what is unused; tells whether a text that reaches `t` has no entry. */
+function listCoverage() {
+  const known = new Set(entries.map(({ key }) => key))
+  const used = new Set()
+  const untranslated = new Map()
+  const outside = new Map()
+  for (const file of [...WINDOW, ...NEIGHBOURS].flatMap((folder) => filesBelow(folder, /\.(ts|vue)$/))) {
+    if (file.endsWith('.test.ts')) continue
+    const shown = WINDOW.some((folder) => file.startsWith(`${folder}/`))
+    const asked = wanted.length === 0 || wanted.some((path) => file === path || file.startsWith(`${path}/`))
+    for (const { key, line, translated } of interfaceTexts(file, read(file))) {
+      used.add(key)
+      if (!shown || !asked || known.has(key)) continue
+      const list = translated ? untranslated : outside
+      if (!list.has(key)) list.set(key, `${file}:${line}`)
+    }
+  }
+  for (const key of untranslated.keys()) outside.delete(key)
+
+  print('No English entry:', untranslated)
+  print('Russian outside `t`, without an entry. It needs one if a variable takes it to `t`:', outside)
+  if (wanted.length === 0) {
+    const unused = entries.filter(({ key }) => !used.has(key.replace(/^[a-z-]+::/, '')) && !used.has(key))
+    print('Entries that nothing uses:', new Map(unused.map(({ key, area }) => [key, `${area}.json`])))
+  }
+  console.log(`${entries.length} entries, ${untranslated.size} missing`)
+  return untranslated.size > 0
+}
+
+/** @param {string} title @param {Map<string, string>} places by text */
+function print(title, places) {
+  if (places.size === 0) return
+  console.log(`\n${title}`)
+  for (const [text, place] of places) console.log(`  ${place}  ${JSON.stringify(text)}`)
+  console.log()
+}
+
+/** @param {string} folder @param {RegExp} name */
+function filesBelow(folder, name) {
+  const files = readdirSync(join(ROOT, folder), { recursive: true, encoding: 'utf8' })
+  return files
+    .filter((file) => name.test(file) && !file.includes('node_modules'))
+    .map((file) => `${folder}/${file}`)
+    .sort()
+}
+
+/** @param {string} file */
+function read(file) {
+  return readFileSync(join(ROOT, file), 'utf8')
+}
+
+/** In one step: others may be reading the file, or writing the same. @param {string} file @param {string} text */
+function write(file, text) {
+  const path = join(ROOT, file)
+  writeFileSync(`${path}.${process.pid}`, text)
+  renameSync(`${path}.${process.pid}`, path)
+}
