@@ -1,0 +1,69 @@
+import { type Call, Router } from '../../shared/http'
+import type { Service } from '../Service'
+import { confirmForm, paragraph, redirect, sendPage } from './signInPages'
+
+const formValue = ({ body }: Call, name: string) => {
+  const value = (body as Record<string, unknown> | undefined)?.[name]
+  return typeof value === 'string' ? value : ''
+}
+
+/** The port of the sidecar that waits for the browser, or null when it can't be one. */
+function sidecarPort(value: string | null): number | null {
+  const port = /^\d{4,5}$/.test(value ?? '') ? Number(value) : 0
+  return port >= 1024 && port <= 65_535 ? port : null
+}
+
+/**
+ * What a person sees in the browser during a sign-in: `/link` confirms a device code, and the provider's page sends
+ * the browser back to the sidecar, to `/oauth/callback` with `code`, or with `error` after a refusal. A test posts
+ * the same forms: `user_code`, `account` (a user id) and `decision` ("approve" or "decline").
+ */
+export function signInWebsite(service: Service): Router {
+  const { deviceCodes, people, signInCodes } = service
+
+  /** The chosen account, null for "it's not me". */
+  const decision = (call: Call) => {
+    if (formValue(call, 'decision') !== 'approve') return null
+    return people.byId(Number(formValue(call, 'account')))?.id ?? people.first.id
+  }
+
+  return new Router()
+    .on('GET', '/link', (call) =>
+      sendPage(
+        call,
+        'Вход в приложение',
+        paragraph('Сверь код с тем, что показывает приложение, и подтверди вход.') +
+          confirmForm({ action: '/link', userCode: call.query.get('code'), people: people.all }),
+      ),
+    )
+    .on('POST', '/link', (call) => {
+      const personId = decision(call)
+      if (!deviceCodes.decide(formValue(call, 'user_code'), personId)) {
+        return sendPage(
+          call,
+          'Код не подошёл',
+          paragraph('Он истёк или уже использован. Начни вход заново.'),
+          404,
+        )
+      }
+      return personId === null
+        ? sendPage(call, 'Вход отклонён', paragraph('Приложение доступа не получило.'))
+        : sendPage(call, 'Готово', paragraph('Вернись в приложение: вход уже выполнен.'))
+    })
+    .on('GET', '/api/auth/yandex/login', (call) => {
+      const port = sidecarPort(call.query.get('desktop_port'))
+      if (!port) return sendPage(call, 'Вход не начат', paragraph('Открой эту страницу из приложения.'), 400)
+      return sendPage(
+        call,
+        'Вход через Яндекс',
+        confirmForm({ action: call.path, hidden: { desktop_port: String(port) }, people: people.all }),
+      )
+    })
+    .on('POST', '/api/auth/yandex/login', (call) => {
+      const port = sidecarPort(formValue(call, 'desktop_port'))
+      if (!port) return sendPage(call, 'Вход не начат', paragraph('Открой эту страницу из приложения.'), 400)
+      const personId = decision(call)
+      const query = personId === null ? 'error=access_denied' : `code=${signInCodes.make(personId)}`
+      return redirect(call, `http://127.0.0.1:${port}/oauth/callback?${query}`)
+    })
+}

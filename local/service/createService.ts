@@ -1,0 +1,92 @@
+import { randomBytes } from 'node:crypto'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { Faults } from '../shared/faults'
+import { type Call, HANDLED, listen, readBytes, Refusal, sendJson } from '../shared/http'
+import { signInEndpoints } from './auth/signInEndpoints'
+import { signInWebsite } from './auth/signInWebsite'
+import { controlRoutes } from './control'
+import { desktopEndpoints } from './desktopEndpoints'
+import { Api } from './http/Api'
+import { answerCrossOrigin } from './http/crossOrigin'
+import { serviceScenario } from './scenario'
+import { Service } from './Service'
+
+/** The service's front refuses larger bodies before the application sees them, with a page of its own. */
+const MAX_BODY_BYTES = 10 * 1024 * 1024
+
+export interface RunningService {
+  port: number
+  close: () => void
+}
+
+export async function createService(options: {
+  port?: number
+  scenario?: string
+  /** Signs the sign-in tokens; without one, they end with this run. */
+  tokenKey?: Buffer
+}): Promise<RunningService> {
+  const { port = 0, scenario = 'default', tokenKey = randomBytes(32) } = options
+  const service = new Service(serviceScenario(scenario), tokenKey)
+  const faults = new Faults()
+  const control = controlRoutes(service, faults)
+  const website = signInWebsite(service)
+  const api = new Api(service, [...signInEndpoints(service), ...desktopEndpoints(service)])
+
+  async function handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    if (answerCrossOrigin(request, response)) return
+    const call = await readCall(request, response)
+    const controlled = control.find(call.method, call.path)
+    if (controlled) {
+      // A page must not reach these, whatever address it gave this machine.
+      if (request.headers.origin || !/^(127\.0\.0\.1|localhost)(:|$)/.test(request.headers.host ?? '')) {
+        throw new Refusal(403, { detail: 'not for pages' })
+      }
+      sendJson(response, 200, await controlled.handler({ ...call, params: controlled.params }))
+      return
+    }
+    const { method, path, headers, body } = call
+    const seen = { at: Date.now(), method, path, query: call.query.toString(), headers, body }
+    if (await faults.meet(request, response, seen)) return
+    const page = website.find(method, path)
+    const answer = await (page ? page.handler(call) : api.answer(call))
+    if (answer !== HANDLED) sendJson(response, 200, answer)
+  }
+
+  const { server, port: takenPort } = await listen(handle, port)
+  return {
+    port: takenPort,
+    close: () => {
+      server.close()
+      server.closeAllConnections()
+    },
+  }
+}
+
+async function readCall(request: IncomingMessage, response: ServerResponse): Promise<Call> {
+  const url = new URL(request.url ?? '/', 'http://127.0.0.1')
+  return {
+    method: request.method ?? 'GET',
+    path: url.pathname,
+    params: {},
+    query: url.searchParams,
+    headers: request.headers,
+    body: await readBody(request),
+    request,
+    response,
+  }
+}
+
+/** JSON and form fields as objects, anything else as text; undefined when there is no body. */
+async function readBody(request: IncomingMessage): Promise<unknown> {
+  const text = (await readBytes(request, MAX_BODY_BYTES)).toString('utf8')
+  const type = request.headers['content-type'] ?? ''
+  if (!text) return undefined
+  if (type.startsWith('application/x-www-form-urlencoded'))
+    return Object.fromEntries(new URLSearchParams(text))
+  if (!type.startsWith('application/json')) return text
+  try {
+    return JSON.parse(text) as unknown
+  } catch {
+    throw new Refusal(422, { detail: [{ loc: ['body'], type: 'json_invalid', msg: 'JSON decode error' }] })
+  }
+}

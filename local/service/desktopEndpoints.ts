@@ -1,0 +1,70 @@
+import { endpoint, openEndpoint, type Endpoint } from './http/endpoint'
+import { anything, oneOf, optional, record, text } from './http/fields'
+import type { Service } from './Service'
+
+/** Every usage event that is stored; the answer to any other name says that it was ignored. */
+const USAGE_EVENTS = new Set([
+  'onboarding_shown',
+  'onboarding_done',
+  'onboarding_skip',
+  'apply_checklist_shown',
+  'apply_checklist_cta',
+  'apply_settings_opened',
+  'apply_settings_section_opened',
+  'apply_settings_culprit_opened',
+  'apply_settings_saved',
+  'manual_hh_action_shown',
+  'manual_hh_action_opened',
+])
+
+const MAX_SCREENSHOT_TEXT = 7_200_000
+
+/** What serves the window as a whole: its version, the introduction, feedback and reports. */
+export function desktopEndpoints(service: Service): Endpoint[] {
+  const feedback = new Set<string>()
+  return [
+    openEndpoint('GET /health', { anyClient: true, answer: () => ({ status: 'ok' }) }),
+    openEndpoint('GET /desktop/min-version', { answer: () => service.release }),
+    endpoint('GET /onboarding/state', {
+      answer: (_, person) => ({ desktop_wizard_done: person.introDone, first_apply: false, next_step: null }),
+    }),
+    endpoint('POST /onboarding/desktop/complete', {
+      answer: (_, person) => {
+        person.introDone = true
+        return { ok: true }
+      },
+    }),
+    endpoint('POST /feedback', {
+      body: {
+        source: text({ min: 1, max: 100 }),
+        message: text({ min: 1, max: 4000 }),
+        context: optional(record()),
+        screenshot: optional(text({ max: MAX_SCREENSHOT_TEXT })),
+        request_id: text({ min: 36, max: 36 }),
+      },
+      /** A repeat of the same message counts once. */
+      answer: ({ body }, person) => {
+        const id = `${person.id} ${body.request_id}`
+        const repeated = feedback.has(id)
+        feedback.add(id)
+        return { ok: true, repeated }
+      },
+    }),
+    endpoint('POST /track/event', {
+      body: { event: text({ min: 1, max: 100 }), metadata: optional(anything()) },
+      answer: ({ body }) => (USAGE_EVENTS.has(body.event) ? { ok: true } : { ok: true, ignored: true }),
+    }),
+    openEndpoint('POST /track/client-error', {
+      body: {
+        kind: text({ min: 1, max: 100 }),
+        message: text({ max: 500 }),
+        info: optional(text()),
+        path: optional(text()),
+        stack: optional(text({ max: 4000 })),
+        app: oneOf('desktop'),
+        build: optional(text({ max: 40 })),
+      },
+      answer: () => ({ ok: true }),
+    }),
+  ]
+}

@@ -1,0 +1,93 @@
+import { Refusal, type Call } from '../../shared/http'
+import type { Person } from '../people'
+import { problemsOf, type Shape, type Values } from './fields'
+
+export interface Request<B extends Shape, Q extends Shape> extends Omit<Call, 'body' | 'query'> {
+  body: Values<B>
+  query: Values<Q>
+}
+
+interface Spec<B extends Shape, Q extends Shape> {
+  /** The keys of the JSON body; without it the request must have none. */
+  body?: B
+  /** The query's keys; every value arrives as text. */
+  query?: Q
+  /** Also answered without the headers that name the client, which a few callers don't send. */
+  anyClient?: boolean
+}
+
+interface SignedInSpec<B extends Shape, Q extends Shape> extends Spec<B, Q> {
+  /** A costly operation: needs an `Idempotency-Key`, and a repeat joins the first call. */
+  operation?: boolean
+  answer: (request: Request<B, Q>, person: Person) => unknown
+}
+
+interface OpenSpec<B extends Shape, Q extends Shape> extends Spec<B, Q> {
+  answer: (request: Request<B, Q>) => unknown
+}
+
+/** One method of one path of the API. `answer` gives the JSON of a 200, or `HANDLED`, or throws a `Refusal`. */
+export interface Endpoint {
+  method: string
+  path: string
+  signedIn: boolean
+  anyClient: boolean
+  operation: boolean
+  /** `person` is there whenever `signedIn` is set. */
+  answer: (call: Call, person: Person | null) => unknown
+}
+
+function split(address: string): { method: string; path: string } {
+  const [method = '', path = ''] = address.split(' ')
+  return { method, path: `/api${path}` }
+}
+
+function read<B extends Shape, Q extends Shape>(call: Call, spec: Spec<B, Q>): Request<B, Q> {
+  const query = Object.fromEntries(call.query)
+  const problems = problemsOf(spec.query ?? {}, query, 'query')
+  if (!spec.body) {
+    if (call.body !== undefined)
+      problems.push({ loc: ['body'], type: 'extra_forbidden', msg: 'No body expected' })
+  } else if (typeof call.body !== 'object' || call.body === null || Array.isArray(call.body)) {
+    problems.push({ loc: ['body'], type: 'missing', msg: 'A JSON object is expected' })
+  } else {
+    problems.push(...problemsOf(spec.body, call.body as Record<string, unknown>, 'body'))
+  }
+  if (problems.length) throw new Refusal(422, { detail: problems })
+  return { ...call, body: (call.body ?? {}) as Values<B>, query: query as Values<Q> }
+}
+
+/** An endpoint of a signed-in user; `address` is the method and the path below `/api`. */
+export function endpoint<B extends Shape = Shape, Q extends Shape = Shape>(
+  address: string,
+  spec: SignedInSpec<B, Q>,
+): Endpoint {
+  return {
+    ...split(address),
+    signedIn: true,
+    anyClient: spec.anyClient ?? false,
+    operation: spec.operation ?? false,
+    answer: (call, person) => {
+      if (!person) throw new Error(`${address} was reached without a sign-in`)
+      return spec.answer(read(call, spec), person)
+    },
+  }
+}
+
+/** An endpoint that answers anybody. */
+export function openEndpoint<B extends Shape = Shape, Q extends Shape = Shape>(
+  address: string,
+  spec: OpenSpec<B, Q>,
+): Endpoint {
+  return {
+    ...split(address),
+    signedIn: false,
+    anyClient: spec.anyClient ?? false,
+    operation: false,
+    answer: (call) => spec.answer(read(call, spec)),
+  }
+}
+
+/** A refusal with a machine code and, when the user should read it, a message. */
+export const refuse = (status: number, error: string, message?: string, headers?: Record<string, string>) =>
+  new Refusal(status, { detail: message ? { error, message } : error }, headers)
