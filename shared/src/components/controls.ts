@@ -1,0 +1,39 @@
+import { computed, nextTick, useAttrs, type AriaAttributes } from 'vue'
+
+/** What a caller may set on the mark of a switch, check box or radio button besides its props. */
+export interface MarkAttributes extends AriaAttributes {
+  id?: string
+  name?: string
+  title?: string
+  required?: boolean
+  onFocus?: (event: FocusEvent) => void
+  onBlur?: (event: FocusEvent) => void
+  onClick?: (event: MouseEvent) => void
+}
+
+/**
+ * For a component whose control sits inside a frame: class and style belong to the frame, every other attribute
+ * and listener that the caller sets belongs to the control itself. Needs `inheritAttrs: false`.
+ */
+export function useControlAttrs() {
+  const attrs = useAttrs()
+  const frame = computed(() => ({
+    class: attrs.class,
+    style: attrs.style as string | undefined,
+    controlId: attrs.id as string | undefined,
+    describedBy: attrs['aria-describedby'] as string | undefined,
+  }))
+  const own = computed(() =>
+    Object.fromEntries(Object.entries(attrs).filter(([name]) => name !== 'class' && name !== 'style')),
+  )
+  return { frame, own }
+}
+
+/**
+ * A check mark shows what holds, not what was pressed: its owner may refuse the change, or wait for an answer
+ * before taking it over.
+ */
+export async function showWhatHolds(input: HTMLInputElement, holds: () => boolean) {
+  await nextTick()
+  input.checked = holds()
+}
