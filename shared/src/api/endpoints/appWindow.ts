@@ -1,0 +1,63 @@
+import { CLIENT_PLATFORM, clientBuild } from '../config'
+import { get, send, type Envelope } from './call'
+
+export interface DesktopMinVersion {
+  min_version?: string | null
+  download_url?: string | null
+}
+
+export interface OnboardingState {
+  /** Neither true nor false: the server doesn't know. */
+  desktop_wizard_done?: boolean | null
+  first_apply?: boolean
+  /** "connect_hh", "first_apply", "done" or a later value. */
+  next_step?: string | null
+}
+
+export interface FeedbackPayload {
+  source: string
+  message: string
+  context?: Record<string, unknown>
+  /** A data URL. */
+  screenshot?: string
+  /** The same for every attempt to send one unchanged message. */
+  request_id: string
+}
+
+export interface ClientErrorReport {
+  kind: string
+  message: string
+  info?: string
+  path?: string
+  stack?: string
+}
+
+/** Reports outlive the page that sends them, and never hold anybody up. */
+const REPORT = { keepalive: true, timeoutMs: 5000 }
+
+/** What serves the window as a whole: versions, onboarding, feedback and reports. */
+export const windowEndpoints = {
+  getDesktopMinVersion: () => get<DesktopMinVersion>('/desktop/min-version', { timeoutMs: 10_000 }),
+  getOnboardingState: () => get<OnboardingState>('/onboarding/state'),
+  completeDesktopOnboarding: () => send<Envelope>('POST', '/onboarding/desktop/complete'),
+  submitFeedback: (payload: FeedbackPayload) => send<Envelope>('POST', '/feedback', payload),
+
+  /** Never fails. */
+  trackEvent: async (event: string, metadata?: string | Record<string, unknown>): Promise<void> => {
+    try {
+      const answer = await send<{ ignored?: boolean }>('POST', '/track/event', { event, metadata }, REPORT)
+      if (answer.ignored) console.warn(`Сервис не принимает событие «${event}»`)
+    } catch {
+      // Usage events are a best effort.
+    }
+  },
+  /** Never fails, so that a report can't cause the next error. */
+  reportClientError: async (payload: ClientErrorReport): Promise<void> => {
+    const report = { ...payload, app: CLIENT_PLATFORM, build: clientBuild() || undefined }
+    try {
+      await send('POST', '/track/client-error', report, { ...REPORT, no401Redirect: true })
+    } catch {
+      // A report that didn't arrive isn't repeated.
+    }
+  },
+}

@@ -1,0 +1,37 @@
+import { t } from '@shared/i18n'
+import { retryAfterSeconds, tooManyRequestsMessage } from '@shared/lib/errorDetail'
+import { ApiError } from '../ApiError'
+import { apiBase, authHeader, clientHeaders, handle401 } from '../config'
+import { localizeNetworkError, readErrorAnswer } from '../request'
+
+/** Saves the whole history as "applications.csv". A long one takes its time, so there is no limit. */
+export async function exportApplicationsCsv(): Promise<void> {
+  const auth = authHeader()
+  const response = await fetch(`${apiBase()}/applications/export`, {
+    headers: { ...clientHeaders(), ...(auth && { Authorization: auth }) },
+  }).catch((error: unknown) => {
+    throw localizeNetworkError(error)
+  })
+  if (!response.ok) throw await exportError(response)
+  download(await response.blob(), 'applications.csv')
+}
+
+async function exportError(response: Response): Promise<unknown> {
+  const { status } = response
+  const { detail } = await readErrorAnswer(response)
+  if (status === 401) return handle401(detail?.message ?? '')
+  const retryAfter = retryAfterSeconds(response.headers.get('Retry-After'))
+  const silent =
+    status === 429
+      ? tooManyRequestsMessage(retryAfter)
+      : t('Не удалось выгрузить историю откликов. Попробуй ещё раз через минуту.')
+  return new ApiError(detail?.message || silent, { status, retryAfter, code: detail?.code })
+}
+
+function download(content: Blob, name: string): void {
+  const link = document.createElement('a')
+  link.href = URL.createObjectURL(content)
+  link.download = name
+  link.click()
+  URL.revokeObjectURL(link.href)
+}

@@ -1,0 +1,127 @@
+import { timeoutFor } from '../timeouts'
+import { announced, get, path, send, type CallContext, type Envelope } from './call'
+
+/** The protective pause of an HH account after the job board's own limit. */
+export interface HhApplyLimit {
+  is_paused: boolean
+  paused_until?: string | null
+  detected_at?: string | null
+  recovered_at?: string | null
+}
+
+/** The service's budget of an HH account: applications in a rolling window. */
+export interface HhApplyBudget {
+  used: number
+  limit: number
+  remaining: number
+  window_hours: number
+  reset_at?: string | null
+}
+
+/** An HH account that the server keeps for the user. */
+export interface HhSession {
+  id: number
+  label?: string | null
+  /** An e-mail, phone digits, or an id with its provider's prefix; may be empty. */
+  hh_email?: string | null
+  display_name?: string | null
+  is_active: boolean
+  is_valid?: boolean
+  /** Set when the record is a second link of an account that is already linked. */
+  duplicate_of?: number | null
+  apply_limit?: HhApplyLimit | null
+  apply_budget?: HhApplyBudget | null
+}
+
+/** An answer of the sign-in wizard that the server runs in its own browser. */
+export interface HhLoginAnswer extends Envelope {
+  /** With the error "account_already_linked": moves the data of the other profile. */
+  transfer_token?: string | null
+}
+
+/** A step that may finish the sign-in. */
+export interface HhLoginStepAnswer extends HhLoginAnswer {
+  /** Present on the answer that finishes a password or provider sign-in. */
+  session_id?: number | null
+  /** What the board asks for next: "otp", "social_password" or "social_code". */
+  step?: string | null
+  code_hint?: string | null
+  reauth_target_mismatch?: boolean | null
+  reauth_mismatch_reason?: string | null
+}
+
+export interface HhLoginIdentifierAnswer extends HhLoginAnswer {
+  /** The board's note on where the code went, pieces separated by "|". */
+  otp_hint?: string | null
+  resend_after_seconds?: number | null
+}
+
+export type HhSocialProvider = 'vk' | 'mail' | 'ok'
+
+const cancellable = (context: CallContext = {}) => ({ signal: context.signal })
+
+export const hhAccountEndpoints = {
+  getHhSessions: () => get<{ items?: HhSession[] }>('/hh/sessions'),
+  activateHhSession: (id: number) =>
+    announced('hh-session-switched', send<Envelope>('PUT', path`/hh/sessions/${id}/activate`)),
+  updateHhSessionLabel: (id: number, label: string) =>
+    send<Envelope>('PUT', path`/hh/sessions/${id}/label`, { label }),
+  deleteHhSession: (id: number) =>
+    announced('hh-session-switched', send<Envelope>('DELETE', path`/hh/sessions/${id}`)),
+
+  /** Opens a sign-in; a re-sign-in names the account that it renews. */
+  hhLoginStart: (reauthEmail?: string | null, reauthSessionId?: number | null) =>
+    send<HhLoginAnswer>('POST', '/hh/login/start', {
+      reauth_email: reauthEmail || undefined,
+      reauth_session_id: reauthSessionId,
+    }),
+  hhLoginIdentifier: (login: string) =>
+    send<HhLoginIdentifierAnswer>(
+      'POST',
+      '/hh/login/identifier',
+      { login },
+      { timeoutMs: timeoutFor('/hh/login/identifier') },
+    ),
+  hhLoginPasswordIdentifier: (login: string) =>
+    send<HhLoginAnswer>('POST', '/hh/login/password/identifier', { login }),
+  hhLoginPassword: (password: string) =>
+    send<HhLoginStepAnswer>(
+      'POST',
+      '/hh/login/password',
+      { password },
+      { timeoutMs: timeoutFor('/hh/login/password') },
+    ),
+  hhLoginOtp: (code: string) =>
+    send<HhLoginStepAnswer>('POST', '/hh/login/otp', { code }, { timeoutMs: timeoutFor('/hh/login/otp') }),
+  hhLoginCancel: () => send<Envelope>('POST', '/hh/login/cancel'),
+
+  hhLoginSocialStart: (provider: HhSocialProvider) =>
+    send<HhLoginAnswer & { qr_image?: string | null }>('POST', '/hh/login/social/start', { provider }),
+  hhLoginSocialLogin: (login: string) => send<HhLoginStepAnswer>('POST', '/hh/login/social/login', { login }),
+  hhLoginSocialPassword: (password: string) =>
+    send<HhLoginStepAnswer>(
+      'POST',
+      '/hh/login/social/password',
+      { password },
+      { timeoutMs: timeoutFor('/hh/login/social/password') },
+    ),
+  hhLoginSocialCode: (code: string) =>
+    send<HhLoginStepAnswer>(
+      'POST',
+      '/hh/login/social/code',
+      { code },
+      { timeoutMs: timeoutFor('/hh/login/social/code') },
+    ),
+  /** Asks the provider to send its code by SMS instead. */
+  hhLoginSocialVkSms: () => send<HhLoginAnswer>('POST', '/hh/login/social/vk-sms'),
+  hhLoginSocialQrCheck: (context?: CallContext) =>
+    send<HhLoginStepAnswer & { done?: boolean }>(
+      'POST',
+      '/hh/login/social/qr-check',
+      undefined,
+      cancellable(context),
+    ),
+  hhLoginCaptchaScreenshot: (context?: CallContext) =>
+    get<{ has_captcha?: boolean; image_base64?: string | null }>('/hh/login/captcha', cancellable(context)),
+  hhLoginCaptchaSubmit: (answer: string) => send<Envelope>('POST', '/hh/login/captcha', { answer }),
+}

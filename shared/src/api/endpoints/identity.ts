@@ -1,0 +1,44 @@
+import { get, path, query, send, type CallContext } from './call'
+
+export interface AccountIdentity {
+  user_id: number
+  username?: string | null
+  email?: string | null
+  /** Present and not empty when Telegram is linked. */
+  telegram_id?: number | string | null
+}
+
+export interface SignInProvider {
+  id: string
+  name: string
+  enabled: boolean
+}
+
+export interface LinkedProvider {
+  provider: string
+}
+
+export interface TelegramLinkStatus {
+  /** "linked", "transferred", "confirm_required", "expired", "error", or anything else while waiting. */
+  status?: string
+  message?: string | null
+}
+
+/** The signed-in user, the sign-in providers linked to the account, and Telegram. */
+export const identityEndpoints = {
+  authMe: (context: CallContext = {}) => get<AccountIdentity>('/auth/me', { signal: context.signal }),
+  authProviders: () => get<{ providers?: SignInProvider[] }>('/auth/providers'),
+  linkedProviders: () => get<{ linked?: LinkedProvider[] }>('/auth/linked-providers'),
+  oauthLinkStart: (provider: string) =>
+    send<{ auth_url?: string }>('POST', path`/auth/${provider}/link/start`),
+  getAccount: () => get<{ telegram_linked?: boolean }>('/account'),
+
+  telegramLinkStart: (transferToken?: string | null) =>
+    send<{ link_url: string; token: string }>('POST', '/auth/telegram-link', {
+      transfer_token: transferToken || undefined,
+    }),
+  telegramLinkStatus: (token: string, context: CallContext = {}) =>
+    get<TelegramLinkStatus>(`/auth/telegram-link/status${query({ token })}`, { signal: context.signal }),
+  /** `kept` "telegram": the account that remains is the Telegram one, so its owner has changed. */
+  telegramUnlink: () => send<{ kept?: string }>('POST', '/auth/telegram-unlink'),
+}

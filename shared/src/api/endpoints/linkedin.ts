@@ -1,0 +1,163 @@
+import type { RequestOptions } from '../request'
+import { retainedOperation } from '../retainedOperations'
+import { timeoutFor } from '../timeouts'
+import { idempotencyKey, send, type Envelope } from './call'
+
+/** The audit's findings; every one of them may be missing. */
+export interface LinkedInAuditResult {
+  score?: number | null
+  headline?: { suggested?: string; reason?: string } | null
+  keywords?: { missing?: string[]; weak?: string[] } | null
+  about?: { issues?: string[]; suggested_opening?: string } | null
+  skills?: { missing?: string[]; reorder?: string[] } | null
+  open_to_work?: string | null
+  completeness?: { item: string; done?: boolean; hint?: string | null }[] | null
+}
+
+export type LinkedInSection = 'headline' | 'about' | 'experience' | 'skills'
+
+export interface LinkedInPosition {
+  title: string
+  company: string
+  period: string
+  location: string
+  description: string
+}
+
+export interface LinkedInEducation {
+  school: string
+  degree: string
+  field: string
+  period: string
+}
+
+export interface LinkedInLanguage {
+  name: string
+  level: string
+}
+
+/** A LinkedIn profile written from a resume. */
+export interface LinkedInProfileDraft {
+  headline: string
+  about: string
+  /** The current position first. */
+  experience?: LinkedInPosition[]
+  skills: string[]
+  education: LinkedInEducation[]
+  languages: LinkedInLanguage[]
+}
+
+export interface LinkedInImportAnswer extends Envelope {
+  profile?: LinkedInProfileDraft | null
+  can_apply?: boolean
+  /** "server": the stored resume; "builder": the resume builder's draft. */
+  source?: string | null
+}
+
+/** A source of facts for a text. */
+export interface WritingSource {
+  id: string
+  kind: string
+  label: string
+  text: string
+}
+
+export interface WritingIdea {
+  title: string
+  angle: string
+}
+
+/** A statement that the author should verify. */
+export interface WritingReviewItem {
+  text: string
+  reason: string
+}
+
+export interface WritingText {
+  title: string
+  body_markdown: string
+  review_items: WritingReviewItem[]
+}
+
+export type WritingAction = 'ideas' | 'outline' | 'draft' | 'rewrite' | 'repurpose'
+
+export interface WritingGenerateRequest {
+  request_id: string
+  action: WritingAction
+  /** Only for a rewrite. */
+  instruction?: 'shorten' | 'clarify' | 'tone'
+  format: string
+  language: string
+  tone: string
+  topic: string
+  audience: string
+  goal: string
+  style_sample: string
+  sources: WritingSource[]
+  outline: string
+  current_text: string
+  include_active_resume: boolean
+}
+
+/** `request_id` and `action` echo the request; `result` holds the fields of its action. */
+export interface WritingGenerateResponse extends Envelope {
+  request_id?: string
+  action?: string
+  used_sources?: WritingSource[]
+  result?:
+    | (Partial<WritingText> & {
+        ideas?: WritingIdea[]
+        sections?: { heading: string; points: string[] }[]
+        posts?: WritingText[]
+      })
+    | null
+}
+
+/** The AI half of the LinkedIn tools: the server only writes texts. */
+export const linkedinEndpoints = {
+  linkedinAudit: (profileText: string, model?: string | null, operationId?: string | null) => {
+    const body = { profile_text: profileText, model: model || null }
+    return retainedOperation('linkedin-audit', body, operationId, (id) =>
+      send<Envelope & { audit?: LinkedInAuditResult | null }>('POST', '/linkedin-audit', body, {
+        headers: idempotencyKey(id),
+        timeoutMs: timeoutFor('/linkedin-audit'),
+      }),
+    )
+  },
+  linkedinContent: (
+    section: LinkedInSection,
+    profileText: string,
+    focusKeywords?: string[] | null,
+    model?: string | null,
+  ) =>
+    send<Envelope & { variants?: string[] }>(
+      'POST',
+      '/linkedin-content',
+      { section, profile_text: profileText, focus_keywords: focusKeywords ?? [], model: model || null },
+      { timeoutMs: timeoutFor('/linkedin-content') },
+    ),
+  linkedinWriting: (body: WritingGenerateRequest, context: RequestOptions = {}) =>
+    send<WritingGenerateResponse>('POST', '/linkedin-writing/generate', body, {
+      ...context,
+      timeoutMs: timeoutFor('/linkedin-writing/generate'),
+    }),
+  /** An empty text makes the server take the user's active resume. */
+  linkedinImportExtract: (
+    resumeText: string,
+    lang: 'en' | 'ru',
+    model?: string | null,
+    operationId?: string | null,
+  ) =>
+    extractProfile('linkedin-import', { resume_text: resumeText, lang, model: model || null }, operationId),
+  linkedinImportFromBuilder: (runId: number, lang: 'en' | 'ru') =>
+    extractProfile('linkedin-import-builder', { builder_run_id: runId, lang }),
+}
+
+function extractProfile(scope: string, body: object, operationId?: string | null) {
+  return retainedOperation(scope, body, operationId, (id) =>
+    send<LinkedInImportAnswer>('POST', '/linkedin-import/extract', body, {
+      headers: idempotencyKey(id),
+      timeoutMs: timeoutFor('/linkedin-import/extract'),
+    }),
+  )
+}

@@ -1,0 +1,72 @@
+import { timeoutFor } from '../timeouts'
+import { announced, get, send, type Envelope } from './call'
+
+export interface ModelEntry {
+  id: string
+  label: string
+  description?: string | null
+  free?: boolean
+  /** A top-tier model. */
+  requires_ultra?: boolean
+  temporarily_unavailable?: boolean
+}
+
+export type ModelSetting = 'apply_model' | 'llm_model'
+
+/** Which model really writes now for one setting, and why. */
+export interface EffectiveModel {
+  /** "unavailable": the chosen model is failing for a while. */
+  reason?: string | null
+  effective?: string | null
+  selected?: string | null
+  default?: string | null
+}
+
+export type LLMProviderScope = 'cover_letter' | 'resume_tools' | 'all_generation'
+
+export interface ModelCatalog {
+  models?: ModelEntry[]
+  default_model?: string | null
+  effective?: Partial<Record<ModelSetting, EffectiveModel>> | null
+  user_provider?: {
+    model: string
+    /** "*" stands for every feature. */
+    features?: string[]
+    scope?: LLMProviderScope
+  } | null
+  user_provider_unavailable?: boolean
+}
+
+/** The user's own AI provider; its key never comes back, only a hint of it. */
+export interface UserLLMProviderState {
+  configured: boolean
+  endpoint?: string | null
+  model?: string | null
+  scope?: LLMProviderScope | null
+  key_hint?: string | null
+}
+
+export interface UserLLMProviderPayload {
+  endpoint: string
+  model: string
+  scope: LLMProviderScope
+  /** Only when the user typed a new key. */
+  api_key?: string
+}
+
+export const modelEndpoints = {
+  getModels: () => get<ModelCatalog>('/models'),
+  getUserLLMProviderSettings: () => get<UserLLMProviderState>('/settings/llm-provider'),
+  updateUserLLMProviderSettings: (data: UserLLMProviderPayload) =>
+    announced('llm-provider-mutated', send<UserLLMProviderState>('PUT', '/settings/llm-provider', data)),
+  testUserLLMProviderSettings: (data: UserLLMProviderPayload) =>
+    send<Envelope>('POST', '/settings/llm-provider/test', data, {
+      timeoutMs: timeoutFor('/settings/llm-provider/test'),
+    }),
+  deleteUserLLMProviderSettings: () =>
+    announced(
+      'llm-provider-mutated',
+      send<Envelope>('DELETE', '/settings/llm-provider'),
+      (answer) => answer.ok === true,
+    ),
+}

@@ -1,0 +1,131 @@
+import { retainedOperation } from '../retainedOperations'
+import { get, idempotencyKey, path, send, type Envelope } from './call'
+
+export type RadarMode = 'notify' | 'apply'
+
+/** A radar's own snapshot of filters, apart from the account's. */
+export interface RadarFilters {
+  salary_min: number | null
+  salary_max: number | null
+  exclude_keywords: string
+  search_mode: string
+  only_with_salary: boolean
+  ai_relevance: boolean
+  min_match_score: number | null
+  area_codes: string | null
+  work_format: string
+  work_schedule_by_days: string
+  experience: string
+  accept_temporary: boolean | null
+  not_from_agency: boolean
+  exclude_in_description: boolean
+  industries: string
+}
+
+/** The snapshot as a saved radar carries it: each key with a prefix; flags may come as 0 or 1. */
+export type SavedRadarFilters = {
+  [K in keyof RadarFilters as `filter_${K}`]?:
+    RadarFilters[K] | (RadarFilters[K] extends boolean ? number : never) | null
+}
+
+/** When a radar runs by itself, in UTC. */
+export interface RadarSchedule {
+  schedule_enabled?: boolean | number | null
+  run_hour: number
+  run_minute: number
+  /** Comma-separated days, Monday = 0; empty means every day. */
+  weekdays: string | null
+}
+
+/** What the list tells of a radar that belongs to another HH account. */
+export interface RadarSummary {
+  id: number
+  name: string | null
+  query: string
+  mode: RadarMode
+  is_active: boolean | number
+  paused_at?: string | null
+}
+
+/** A saved search that the server runs on a schedule. */
+export interface Radar extends RadarSummary, RadarSchedule, SavedRadarFilters {
+  daily_apply_cap?: number | null
+  selected_resume_url?: string | null
+  hh_session_id?: number | null
+  applies_total?: number
+  last_run_outcome?: string | null
+  pause_reason?: string | null
+  account_label?: string | null
+  account_login?: string | null
+}
+
+export interface OtherAccountRadars {
+  hh_session_id: number
+  account_label?: string | null
+  account_login?: string | null
+  is_valid: boolean
+  radars_total: number
+  radars_paused: number
+  radars?: RadarSummary[]
+}
+
+export interface RadarPayload {
+  query: string
+  mode: RadarMode
+  run_hour: number
+  run_minute: number
+  weekdays: string | null
+  name: string | null
+  seed_mode: 'only_new' | 'apply_current'
+  daily_apply_cap?: number
+  selected_resume_url: string | null
+  filters: RadarFilters
+  schedule_enabled: boolean
+}
+
+export interface RadarList {
+  radars?: Radar[]
+  other_accounts?: OtherAccountRadars[]
+  error?: string | null
+}
+
+export interface RadarItem {
+  title: string
+  employer?: string | null
+  salary?: string | null
+  vacancy_url: string
+}
+
+export interface RadarMoveAnswer extends Envelope {
+  schedule_disabled?: boolean
+  resume_reset?: boolean
+}
+
+/** A short saved query of the quick launch; its id is also the id of the radar behind it. */
+export interface SavedQuery {
+  id: number
+  name: string
+  search_query: string
+  target_vacancies: number
+  filter_area_codes?: string | null
+}
+
+export const radarEndpoints = {
+  getRadars: () => get<RadarList>('/radars'),
+  addRadar: (data: RadarPayload) => send<Envelope & { id?: number }>('POST', '/radars', data),
+  updateRadar: (id: number, data: RadarPayload | { is_active: boolean }) =>
+    send<Envelope>('PUT', path`/radars/${id}`, data),
+  /** One run at once; it leaves the radar's scheduled run of the day alone. */
+  runRadarNow: (id: number, body?: { target_vacancies: number } | null, operationId?: string | null) =>
+    retainedOperation('radar-run', { id, body: body ?? null }, operationId, (key) =>
+      send<Envelope>('POST', path`/radars/${id}/run`, body ?? undefined, { headers: idempotencyKey(key) }),
+    ),
+  deleteRadar: (id: number) => send<Envelope>('DELETE', path`/radars/${id}`),
+  moveRadarToActive: (id: number) => send<RadarMoveAnswer>('POST', path`/radars/${id}/move-to-active`),
+  getRadarItems: (id: number) => get<{ items?: RadarItem[] }>(path`/radars/${id}/items`),
+
+  getSavedQueries: () => get<{ items?: SavedQuery[] }>('/saved-queries'),
+  createSavedQuery: (data: Pick<SavedQuery, 'name' | 'search_query' | 'target_vacancies'>) =>
+    send<Envelope>('POST', '/saved-queries', data),
+  deleteSavedQuery: (id: number) => send<Envelope>('DELETE', path`/saved-queries/${id}`),
+}

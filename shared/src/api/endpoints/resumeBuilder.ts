@@ -1,0 +1,146 @@
+import { retainedOperation, type RetainedOperationOptions } from '../retainedOperations'
+import { timeoutFor } from '../timeouts'
+import { get, idempotencyKey, path, send, type CallContext, type Envelope } from './call'
+
+export interface MonthYear {
+  month: number
+  year: number
+}
+
+export interface DraftExperience {
+  company: string
+  position: string
+  start: MonthYear
+  /** Null: the current job. */
+  end: MonthYear | null
+  description: string
+}
+
+export interface DraftEducation {
+  institution: string
+  faculty: string | null
+  year: number | null
+  level: 'secondary' | 'special' | 'unfinished' | 'higher' | 'bachelor' | 'master' | null
+  level_confirmed: boolean
+}
+
+/** The structured resume. It goes back whole, with the parts that no page edits. */
+export interface ResumeBuilderDraft {
+  title: string
+  salary: { amount: number; currency: 'RUR' } | null
+  skills: string[]
+  about: string
+  experience: DraftExperience[]
+  no_experience: boolean
+  education: DraftEducation[]
+  personal?: unknown
+}
+
+/** One step of the interview: a question, or the draft that ends it. */
+export interface InterviewTurn {
+  kind: 'question' | 'draft'
+  text?: string
+  hint?: string | null
+  /** The draft field that the question is about. */
+  field?: string | null
+  draft?: ResumeBuilderDraft | null
+}
+
+export interface ResumeBuilderProgress {
+  step: string
+  message?: string | null
+  progress?: number
+}
+
+export interface ResumeBuilderRun {
+  id: number
+  /** "interviewing", "drafted", "publishing", "published"; anything else means failed. */
+  status: string
+  target_role?: string
+  model?: string | null
+  draft?: ResumeBuilderDraft | null
+  transcript?: { role: string; text: string }[]
+  error_code?: string | null
+  progress?: ResumeBuilderProgress | null
+  hh_resume_hash?: string | null
+  hh_resume_url?: string | null
+}
+
+export interface ResumeBuilderDraftError {
+  /** Dotted path into the draft. */
+  loc: string
+  type: string
+}
+
+export type ResumeBuilderAnswer = ({ answer: string } | { skip: true } | { finish: true }) & {
+  model?: string | null
+}
+
+export type ResumeBuilderSuggestion = (
+  | { target: 'title' | 'skills' | 'about'; draft: ResumeBuilderDraft }
+  | { target: 'experience'; draft: ResumeBuilderDraft; index: number }
+  | { target: 'answer'; question: string }
+) & { model?: string | null }
+
+/** A failed generation is over for the builder: the next attempt is a new operation. */
+const AI_FAILURE_IS_FINAL: RetainedOperationOptions = { terminalErrors: ['ai_failed'] }
+
+export const resumeBuilderEndpoints = {
+  resumeBuilderStart: (
+    payload: { target_role: string; model?: string | null },
+    operationId?: string | null,
+  ) => {
+    const call = (id: string) =>
+      send<Envelope & { run_id?: number; model?: string | null; turn?: InterviewTurn }>(
+        'POST',
+        '/resume-builder/runs',
+        payload,
+        { headers: idempotencyKey(id), timeoutMs: timeoutFor('/resume-builder/runs') },
+      )
+    return retainedOperation('resume-builder-start', payload, operationId, call, AI_FAILURE_IS_FINAL)
+  },
+  /** `questionNumber` tells equal answers to different questions apart. */
+  resumeBuilderTurn: (
+    runId: number,
+    payload: ResumeBuilderAnswer,
+    operationId?: string | null,
+    questionNumber?: number,
+  ) => {
+    const call = (id: string) =>
+      send<Envelope & { turn?: InterviewTurn; asked?: number; max?: number }>(
+        'POST',
+        path`/resume-builder/runs/${runId}/turn`,
+        payload,
+        { headers: idempotencyKey(id), timeoutMs: timeoutFor('/resume-builder/runs/:id/turn') },
+      )
+    const work = { runId, payload, questionNumber }
+    return retainedOperation('resume-builder-turn', work, operationId, call, AI_FAILURE_IS_FINAL)
+  },
+  resumeBuilderRun: (runId: number, context: CallContext = {}) =>
+    get<Envelope & { run?: ResumeBuilderRun | null }>(path`/resume-builder/runs/${runId}`, {
+      signal: context.signal,
+    }),
+  resumeBuilderActive: () => get<Envelope & { run?: ResumeBuilderRun | null }>('/resume-builder/runs/active'),
+  resumeBuilderUpdateDraft: (runId: number, draft: ResumeBuilderDraft) =>
+    send<Envelope & { draft?: ResumeBuilderDraft; errors?: ResumeBuilderDraftError[] }>(
+      'PUT',
+      path`/resume-builder/runs/${runId}/draft`,
+      { draft },
+    ),
+  resumeBuilderSuggest: (runId: number, payload: ResumeBuilderSuggestion, operationId?: string | null) => {
+    const call = (id: string) =>
+      send<Envelope & { text?: string | null }>(
+        'POST',
+        path`/resume-builder/runs/${runId}/suggest`,
+        payload,
+        { headers: idempotencyKey(id), timeoutMs: timeoutFor('/resume-builder/runs/:id/suggest') },
+      )
+    const work = { runId, payload }
+    return retainedOperation('resume-builder-suggest', work, operationId, call, AI_FAILURE_IS_FINAL)
+  },
+  /** Starts publishing; poll `resumeBuilderRun` for the outcome. */
+  resumeBuilderPublish: (runId: number) =>
+    send<Envelope>('POST', path`/resume-builder/runs/${runId}/publish`),
+  resumeBuilderSelectResume: (runId: number) =>
+    send<Envelope>('POST', path`/resume-builder/runs/${runId}/select-resume`),
+}

@@ -1,0 +1,172 @@
+import { sseRequest } from '../request'
+import { retainedOperation } from '../retainedOperations'
+import { timeoutFor } from '../timeouts'
+import { get, idempotencyKey, path, query, send, type Envelope } from './call'
+
+/** One of the user's resumes on HH. */
+export interface JobBoardResume {
+  url: string
+  title: string
+}
+
+export interface ResumeList extends Envelope {
+  items?: JobBoardResume[]
+  /** Why the list is empty: "empty", "blocked", or anything else for a failed read. */
+  reason?: string | null
+  hh_resumes_url?: string | null
+}
+
+export interface RoastPreset {
+  id: string
+  label: string
+}
+
+export interface RoastHistoryItem {
+  id: number | string
+  created_at: string
+  resume_snippet?: string | null
+}
+
+export type ResumeSectionKey = 'title' | 'skills' | 'about' | 'experience'
+
+/** Texts of resume sections: the current ones, the proposed ones, or those to write. */
+export interface ResumeSections {
+  title?: string | null
+  skills?: string[] | null
+  about?: string | null
+  /** One entry per job of the resume; null leaves that job as it is. */
+  experience?: ({ description?: string | null } | null)[] | null
+}
+
+export interface RewritePlan extends Envelope {
+  proposed?: ResumeSections | null
+  previous?: ResumeSections | null
+  comments?: string | null
+}
+
+export interface RewriteResult extends Envelope {
+  applied_sections?: string[]
+  can_undo?: boolean
+  /** The snapshot that an undo returns to. */
+  snapshot_id?: number | string | null
+}
+
+export interface ResumeHistorySnapshot {
+  id: number | string
+  source: string
+  source_label: string
+  created_at: string
+  sections_summary?: { title?: boolean; skills?: boolean; about?: boolean; experience?: number } | null
+  restored_at?: string | null
+}
+
+/** A list that names nothing is sent as null: the server then chooses. */
+const listOrNull = <T>(list: T[] | null | undefined) => (list?.length ? list : null)
+
+export const resumeReviewEndpoints = {
+  getResumes: (hhSessionId?: number | null) =>
+    get<ResumeList>(`/resumes${query({ hh_session_id: hhSessionId })}`),
+
+  /** The review comes as an event stream, which the caller reads. */
+  roastResume: (
+    resumeText?: string | null,
+    model?: string | null,
+    preset?: string | null,
+    isRetry?: boolean,
+    resumeUrl?: string | null,
+    operationId?: string | null,
+    signal?: AbortSignal,
+  ): Promise<Response> => {
+    const body = {
+      resume_text: resumeText || null,
+      model: model || null,
+      preset: preset || null,
+      is_retry: isRetry ?? false,
+      resume_url: resumeUrl || null,
+    }
+    const call = (id: string) =>
+      sseRequest('/roast', {
+        method: 'POST',
+        headers: { 'Content-Type': 'application/json', ...idempotencyKey(id) },
+        body: JSON.stringify(body),
+        signal: signal ?? null,
+      })
+    return retainedOperation('roast', body, operationId, call, { stream: true })
+  },
+  roastUploadPdf: (
+    file: File,
+    model?: string | null,
+    preset?: string | null,
+    operationId?: string | null,
+    signal?: AbortSignal,
+  ): Promise<Response> => {
+    const body = new FormData()
+    body.append('file', file)
+    if (model) body.append('model', model)
+    if (preset) body.append('preset', preset)
+    const call = (id: string) =>
+      sseRequest('/roast/upload', {
+        method: 'POST',
+        headers: idempotencyKey(id),
+        body,
+        signal: signal ?? null,
+      })
+    const work = { file, model: model || null, preset: preset || null }
+    return retainedOperation('roast-upload', work, operationId, call, { stream: true })
+  },
+  getRoastPresets: () => get<{ presets?: RoastPreset[]; default?: string | null }>('/roast/presets'),
+  getRoastHistory: (offset = 0) =>
+    get<{ items?: RoastHistoryItem[]; has_more?: boolean }>(`/roast/history${query({ offset })}`),
+  getRoastHistoryDetail: (id: number | string) =>
+    get<{ item?: RoastHistoryItem & { roast_result?: string | null } }>(path`/roast/history/${id}`),
+
+  rewritePreview: (
+    resumeText?: string | null,
+    model?: string | null,
+    resumeUrl?: string | null,
+    requiredSections?: ResumeSectionKey[] | null,
+  ) =>
+    send<RewritePlan>(
+      'POST',
+      '/rewrite/preview',
+      {
+        resume_text: resumeText || null,
+        model: model || null,
+        resume_url: resumeUrl || null,
+        required_sections: listOrNull(requiredSections),
+      },
+      { timeoutMs: timeoutFor('/rewrite/preview') },
+    ),
+  rewritePreviewPrevious: (sectionKeys?: ResumeSectionKey[] | null, resumeUrl?: string | null) =>
+    send<Envelope & { previous?: ResumeSections | null }>(
+      'POST',
+      '/rewrite/preview/previous',
+      { section_keys: listOrNull(sectionKeys), resume_url: resumeUrl || null },
+      { timeoutMs: timeoutFor('/rewrite/preview/previous') },
+    ),
+  rewriteApply: (sections: ResumeSections, model?: string | null, resumeUrl?: string | null) =>
+    send<RewriteResult>(
+      'POST',
+      '/rewrite/apply',
+      { sections, model: model || null, resume_url: resumeUrl || null },
+      { timeoutMs: timeoutFor('/rewrite/apply') },
+    ),
+  resumeUndoStatus: () =>
+    get<{ can_undo?: boolean; snapshot_id?: number | string | null }>('/resume/undo/status'),
+  resumeUndo: (snapshotId?: number | string | null) =>
+    send<Envelope>(
+      'POST',
+      '/resume/undo',
+      { snapshot_id: snapshotId || undefined },
+      { timeoutMs: timeoutFor('/resume/undo') },
+    ),
+
+  resumeHistory: () => get<{ snapshots?: ResumeHistorySnapshot[] }>('/resume-history'),
+  resumeHistoryRestore: (snapshotId: number | string) =>
+    send<Envelope>(
+      'POST',
+      path`/resume-history/${snapshotId}/restore`,
+      {},
+      { timeoutMs: timeoutFor('/resume-history/restore') },
+    ),
+}

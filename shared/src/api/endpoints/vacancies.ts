@@ -1,0 +1,180 @@
+import { retainedOperation } from '../retainedOperations'
+import { timeoutFor } from '../timeouts'
+import { announced, get, idempotencyKey, path, query, send, type Envelope } from './call'
+import { sendFile } from './sendFile'
+
+export type VacancyId = string | number
+
+/** A vacancy of the public index. */
+export interface Vacancy {
+  id: VacancyId
+  title: string
+  company?: string | null
+  salary_min?: number | null
+  salary_max?: number | null
+  currency?: string | null
+  /** "remote", "hybrid", "office" or "unknown". */
+  work_format?: string | null
+  /** "intern", "junior", "middle", "senior" or "lead". */
+  experience_level?: string | null
+  location?: string | null
+  created_at: string
+  tech_stack: string[]
+  description?: string | null
+  contact?: string | null
+  telegram_link?: string | null
+  source_url?: string | null
+  upstream_source?: string | null
+}
+
+/** A vacancy with the AI's reasons for recommending it. */
+export interface RecommendedVacancy extends Vacancy {
+  recommendation_score: number
+  recommendation_reasoning?: string | null
+  recommendation_matched_skills?: string[] | null
+  recommendation_missing_skills?: string[] | null
+  recommendation_missing_count?: number | null
+}
+
+export interface ResumeSource {
+  /** "uploaded" for an uploaded file. */
+  resume_source?: string | null
+  resume_filename?: string | null
+}
+
+export interface Recommendations extends ResumeSource {
+  items?: RecommendedVacancy[]
+  /** "ok" (also when missing), "degraded" or "budget_exhausted". */
+  status?: string
+  resume_required?: boolean
+  built_for_session_id?: number | null
+  built_for_url?: string | null
+}
+
+export interface ResumeContext extends ResumeSource {
+  hh_session_id?: number | null
+  selected_resume_url?: string | null
+}
+
+export interface VacancyMatch {
+  score?: number | null
+  reasoning?: string | null
+  matched_skills?: string[] | null
+  missing_skills?: string[] | null
+  missing_count?: number | null
+}
+
+/** A card of the swipe deck: one result of the server's search on the job board. */
+export interface SwipeVacancy {
+  id: VacancyId
+  title: string
+  url: string
+  employer: string
+  salary?: string | null
+  area?: string | null
+  /** HTML; show it with its tags stripped. */
+  snippet?: string | null
+}
+
+export interface SwipeSearchAnswer {
+  items?: SwipeVacancy[]
+  has_more?: boolean
+  next_page?: number | null
+  error?: string | null
+}
+
+/** A liked card that waits for its application. */
+export interface SwipeLike {
+  id: number
+  vacancy_id: VacancyId
+  vacancy_title: string
+  vacancy_url: string
+  employer: string
+  salary?: string | null
+  added_at: string
+  status?: string
+}
+
+/** A liked vacancy of the public index. */
+export interface FeedLike {
+  id: number
+  parser_vacancy_id: VacancyId
+  vacancy_title: string
+  employer?: string | null
+  salary?: string | null
+  source_url?: string | null
+  added_at: string
+}
+
+export interface FilterSubscription {
+  id: number
+  label?: string | null
+}
+
+/** How many vacancies the settings would reach. */
+export interface CountPreview extends Envelope {
+  count?: number | null
+  fresh_count?: number | null
+  /** The setting that empties the result. */
+  culprit?: { key: string; label: string; detail?: string | null } | null
+}
+
+export const vacancyEndpoints = {
+  getForMeVacancies: (limit = 20) =>
+    get<Recommendations>(`/vacancies/for-me${query({ limit })}`, {
+      timeoutMs: timeoutFor('/vacancies/for-me'),
+    }),
+  getVacancyMatch: (parserVacancyId: VacancyId) =>
+    send<{ match?: VacancyMatch | null }>('POST', path`/vacancies/${parserVacancyId}/match`, undefined, {
+      timeoutMs: timeoutFor('/vacancies/:id/match'),
+    }),
+  dismissVacancy: (parser_vacancy_id: VacancyId, reason?: string) =>
+    send<Envelope>('POST', '/vacancies/feedback', { parser_vacancy_id, action: 'dismiss', reason }),
+  getResumeContext: () => get<ResumeContext>('/my-resume/context'),
+  /** Without a selection the active resume is pulled from HH again. */
+  refreshResumeFromHH: (selection?: {
+    resume_url?: string | null
+    expected_hh_session_id?: number | null
+  }) => {
+    const refresh = send<Envelope>('POST', '/my-resume/hh-refresh', selection ?? {}, {
+      timeoutMs: timeoutFor('/my-resume/hh-refresh'),
+    })
+    return selection && 'resume_url' in selection ? announced('settings-mutated', refresh) : refresh
+  },
+  uploadResumeFile: (file: File) =>
+    sendFile<Envelope & ResumeSource>('/my-resume/upload', file, {
+      timeoutMs: timeoutFor('/my-resume/upload'),
+    }),
+
+  searchVacancies: (text: string, page = 0) =>
+    get<SwipeSearchAnswer>(`/vacancies${query({ query: text, page })}`, {
+      timeoutMs: timeoutFor('/vacancies'),
+    }),
+  likeVacancy: (id: VacancyId, data: Pick<SwipeVacancy, 'title' | 'url' | 'employer' | 'salary'>) =>
+    send<Envelope>('POST', path`/vacancies/${id}/like`, data),
+  skipVacancy: (id: VacancyId) => send<Envelope>('POST', path`/vacancies/${id}/skip`),
+  unlikeVacancy: (id: VacancyId) => send<Envelope>('DELETE', path`/vacancies/${id}/like`),
+  getLikedVacancies: () => get<{ items?: SwipeLike[] }>('/vacancies/liked'),
+  /** One server run over the liked vacancies; `count` is how many it took on. */
+  applyLiked: (operationId?: string | null) =>
+    retainedOperation('liked-apply', {}, operationId, (id) =>
+      send<Envelope & { count?: number }>('POST', '/vacancies/apply-liked', undefined, {
+        headers: idempotencyKey(id),
+      }),
+    ),
+
+  getFeedLikedVacancies: () => get<{ items?: FeedLike[] }>('/vacancies/feed/liked'),
+  likeFeedVacancy: (
+    parserVacancyId: VacancyId,
+    data: { title: string; employer: string; salary: string; source_url: string },
+  ) => send<Envelope>('POST', path`/vacancies/feed/${parserVacancyId}/like`, data),
+  unlikeFeedVacancy: (parserVacancyId: VacancyId) =>
+    send<Envelope>('DELETE', path`/vacancies/feed/${parserVacancyId}/like`),
+  listSubscriptions: () => get<FilterSubscription[]>('/notifications/subscriptions'),
+  createSubscription: (body: { label: string; filters: Record<string, unknown> }) =>
+    send<Envelope>('POST', '/notifications/subscriptions', body),
+  deleteSubscription: (id: number) => send<Envelope>('DELETE', path`/notifications/subscriptions/${id}`),
+
+  getVacancyCountPreview: (body: { query: string; filters?: Record<string, unknown> }) =>
+    send<CountPreview>('POST', '/vacancies/count-preview', body),
+}
