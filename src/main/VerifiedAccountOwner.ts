@@ -1,0 +1,75 @@
+import type { TokenOwnerValidator } from './tokenOwner'
+import type { TokenStore } from './TokenStore'
+
+export const UNCONFIRMED_TOKEN = 'Не удалось подтвердить токен авторизации'
+
+/**
+ * Stores a token only after the server has named its owner, and knows who owns the stored one. Of several changes
+ * under way the one begun last wins; the others fail with `auth_session_changed`.
+ */
+export class VerifiedAccountOwner {
+  private verified: { token: string; owner: string } | null = null
+  private mutations = 0
+
+  constructor(
+    private readonly validate: TokenOwnerValidator,
+    private readonly store: Pick<TokenStore, 'get' | 'set' | 'clear'>,
+  ) {}
+
+  /** With `expectedToken`, succeeds only while the stored token equals it (null: while none is stored). */
+  async setToken(jwt: unknown, expectedToken?: string | null): Promise<void> {
+    if (typeof jwt !== 'string' || jwt === '') throw new Error('Недопустимый токен авторизации')
+    const mutation = ++this.mutations
+    const requireCurrent = () => {
+      if (mutation !== this.mutations) throw new Error('auth_session_changed')
+    }
+    const requireExpected = async () => {
+      const isExpected = expectedToken === undefined || (await this.store.get()) === expectedToken
+      if (!isExpected) throw new Error('auth_session_changed')
+      requireCurrent()
+    }
+
+    await requireExpected()
+    const owner = await this.validate(jwt)
+    requireCurrent()
+    await requireExpected()
+    if (owner === null) throw new Error(UNCONFIRMED_TOKEN)
+    await this.store.set(jwt, requireCurrent)
+    requireCurrent()
+    this.verified = { token: jwt, owner }
+  }
+
+  async clearToken(): Promise<void> {
+    this.mutations++
+    this.verified = null
+    await this.store.clear()
+  }
+
+  /** The account id of the stored token; null when there is none, or when the server doesn't confirm it. */
+  async owner(): Promise<string | null> {
+    const mutation = this.mutations
+    const token = await this.store.get()
+    if (mutation !== this.mutations) return null
+    if (token === null) {
+      this.verified = null
+      return null
+    }
+    if (this.verified?.token === token) return this.verified.owner
+
+    const owner = await this.validate(token)
+    const isCurrent = (await this.store.get()) === token && mutation === this.mutations
+    if (owner === null || !isCurrent) return null
+    this.verified = { token, owner }
+    return owner
+  }
+
+  /**
+   * As `owner`, but fails when a token is stored and its owner isn't known: null then means "signed out", and
+   * nothing that belongs to an account is taken for missing.
+   */
+  async confirmedOwner(): Promise<string | null> {
+    const owner = await this.owner()
+    if (owner === null && (await this.store.get()) !== null) throw new Error(UNCONFIRMED_TOKEN)
+    return owner
+  }
+}

@@ -1,0 +1,68 @@
+import { pathToFileURL } from 'node:url'
+import { errorText } from './errorText'
+import { isAllowedExternalUrl, openExternalSafe, WEB_AND_MAIL } from './externalLinks'
+import { liveWindow } from './liveWindow'
+import { isOwnRendererUrl } from './ownRendererUrl'
+import { createRendererRecovery } from './rendererRecovery'
+import type { Shell, ShellWindow } from './shell/types'
+import { confirmLeaveDespiteUnload, confirmReload, type ShowMessageBox } from './windowQuestions'
+
+interface Options {
+  shell: Pick<Shell, 'createWindow' | 'openExternal' | 'showMessageBox'>
+  indexFile: string
+  onClosed: (window: ShellWindow) => void
+  /** The page objected to being closed, and its user stays. */
+  onStay: () => void
+  /** Takes lines for the host's log. */
+  log: (message: string) => void
+}
+
+/** Makes the application's window, with its rules for links, for unsaved work and for crashes of its page. */
+export function createMainWindow({ shell, indexFile, onClosed, onStay, log }: Options): ShellWindow {
+  const window = shell.createWindow({ width: 1280, height: 840, title: 'Zelvora Desktop', indexFile })
+  const indexUrl = pathToFileURL(indexFile).href
+  const ask: ShowMessageBox = (question) => shell.showMessageBox(question, liveWindow(window))
+  const open = (url: string) =>
+    openExternalSafe(url, { allow: WEB_AND_MAIL, open: (safe) => shell.openExternal(safe) })
+
+  window.on('closed', () => onClosed(window))
+  window.on('ready-to-show', () => window.show())
+
+  window.on('window-open', (url) => {
+    open(url).catch((error: unknown) => console.warn('открытие окна заблокировано:', errorText(error)))
+  })
+  window.on('will-navigate', (url) => {
+    if (isOwnRendererUrl(url, { indexUrl })) return true
+    if (isAllowedExternalUrl(url, WEB_AND_MAIL)) {
+      open(url).catch((error: unknown) => console.warn('навигация наружу не открылась:', errorText(error)))
+    } else {
+      console.warn('навигация окна заблокирована:', url)
+    }
+    return false
+  })
+  window.on('unload-refused', async () => {
+    const isLeaving = await confirmLeaveDespiteUnload(ask)
+    if (!isLeaving) onStay()
+    return isLeaving
+  })
+
+  const loadRenderer = () => {
+    // a failed load is reported by `did-fail-load` too, and mended there
+    liveWindow(window)
+      ?.load()
+      .catch(() => undefined)
+  }
+  const recovery = createRendererRecovery({
+    now: Date.now,
+    reload: () => liveWindow(window)?.reload(),
+    loadFresh: loadRenderer,
+    ask: (kind) => confirmReload(ask, kind),
+    log,
+  })
+  window.on('render-process-gone', (details) => recovery.onRenderProcessGone(details))
+  window.on('did-fail-load', (...failure) => recovery.onDidFailLoad(...failure))
+  window.on('unresponsive', () => void recovery.onUnresponsive())
+
+  loadRenderer()
+  return window
+}

@@ -1,0 +1,10 @@
+import { dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { createShell } from './shell/createShell'
+import { startHost } from './startHost'
+
+/** Holds the built host (`main/`) and the window's page (`renderer/`). */
+const appDir = dirname(dirname(fileURLToPath(import.meta.url)))
+
+const shell = await createShell({ name: 'zelvora', appDir })
+await startHost({ shell, indexFile: join(appDir, 'renderer', 'index.html'), env: process.env })

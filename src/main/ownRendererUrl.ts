@@ -1,0 +1,6 @@
+/** Whether an address is the window's own page; query and fragment are the page's business. */
+export function isOwnRendererUrl(url: string, target: { indexUrl: string }): boolean {
+  if (!URL.canParse(url) || !URL.canParse(target.indexUrl)) return false
+  const { protocol, host, pathname } = new URL(url)
+  return protocol === 'file:' && host === '' && pathname === new URL(target.indexUrl).pathname
+}

@@ -1,0 +1,12 @@
+/** The port that the sidecar announces in a line of its output; null for any other line. */
+export function parsePortHandshake(line: string): number | null {
+  let value: unknown
+  try {
+    value = JSON.parse(line)
+  } catch {
+    return null
+  }
+  if (typeof value !== 'object' || value === null || !('port' in value)) return null
+  const { port } = value
+  return typeof port === 'number' && Number.isInteger(port) && port >= 0 ? port : null
+}

@@ -1,0 +1,32 @@
+import type { SidecarInfo } from '../bridge/channels'
+
+type GetInfo = () => SidecarInfo | null
+
+/** Makes the function that signs the running sidecar in with a token. */
+export function createSidecarTokenPush(getInfo: GetInfo, http: typeof fetch) {
+  return async (jwt: string): Promise<void> => {
+    const info = getInfo()
+    if (!info) throw new Error('sidecar_unavailable')
+    const answer = await http(tokenAddress(info), {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json', 'X-Local-Token': info.token },
+      body: JSON.stringify({ jwt }),
+    })
+    if (!answer.ok) {
+      throw new Error(`sidecar ${answer.status}: ${await answer.text().catch(() => '')}`)
+    }
+  }
+}
+
+/** Makes the function that signs the running sidecar out; one that isn't running has nothing to forget. */
+export function createSidecarTokenClear(getInfo: GetInfo, http: typeof fetch) {
+  return async (): Promise<void> => {
+    const info = getInfo()
+    if (!info) return
+    await http(tokenAddress(info), { method: 'DELETE', headers: { 'X-Local-Token': info.token } })
+  }
+}
+
+function tokenAddress({ port }: SidecarInfo): string {
+  return `http://127.0.0.1:${port}/auth/token`
+}
