@@ -9,9 +9,9 @@ import { createService } from './createService'
  * `node dist/local/service.js --port N [--scenario NAME]`. It prints `{"port":N}` when it listens.
  */
 
-/** Kept beside the program, so that a sign-in outlives a restart of the service. */
+/** Kept above the program's folder, which every build empties, so that a sign-in outlives a restart of the service. */
 function tokenKey(): Buffer {
-  const file = fileURLToPath(new URL('service.key', import.meta.url))
+  const file = fileURLToPath(new URL('../service.key', import.meta.url))
   if (existsSync(file)) return readFileSync(file)
   const key = randomBytes(32)
   try {

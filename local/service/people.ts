@@ -1,3 +1,5 @@
+import { FRESH_SETTINGS, type PersonSettings } from './settings/userSettings'
+
 /** A user of the service, with all that the service keeps for them. */
 export interface Person {
   id: number
@@ -6,18 +8,26 @@ export interface Person {
   telegramId: number | null
   /** Whether the desktop introduction is recorded as done. */
   introDone: boolean
+  settings: PersonSettings
 }
 
-export type PersonSeed = Partial<Person>
-
-const NOBODY_YET: Omit<Person, 'id'> = { username: null, email: null, telegramId: null, introDone: false }
+/** What a scenario says of a user; the rest is as on the first day. */
+export type PersonSeed = Partial<Omit<Person, 'settings'>> & { settings?: Partial<PersonSettings> }
 
 /** Everybody the service knows; the first is the one that a scenario is about. */
 export class People {
   readonly #all: Person[]
 
   constructor(seeds: PersonSeed[]) {
-    this.#all = seeds.map((seed, index) => ({ id: 1042 + index * 35, ...NOBODY_YET, ...seed }))
+    this.#all = seeds.map((seed, index) => ({
+      id: 1042 + index * 35,
+      username: null,
+      email: null,
+      telegramId: null,
+      introDone: false,
+      ...seed,
+      settings: { ...FRESH_SETTINGS, ...seed.settings },
+    }))
   }
 
   get all(): readonly Person[] {

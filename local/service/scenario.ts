@@ -12,8 +12,8 @@ const SCENARIOS: Record<string, ServiceScenario> = {
   default: {
     people: [
       {
-        email: 'anna.sokolova@example.com',
-        username: 'Анна Соколова',
+        email: 'anna.kovaleva@example.com',
+        username: 'Анна Ковалёва',
         telegramId: 512_874_103,
         introDone: true,
       },

@@ -49,7 +49,13 @@ it('brings the browser back to the sidecar with a code that is good for one toke
 
 it('refuses expired, revoked and forged tokens, and renews a good one', async () => {
   const { call, origin, token } = service
-  const expired = (await (await fetch(`${origin}/__control/token?life=-5`)).json()) as { token: string }
+  const expired = (await (
+    await fetch(`${origin}/__control/token`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify({ life: -5 }),
+    })
+  ).json()) as { token: string }
   const [head, , signature] = token.split('.')
   const otherUser = Buffer.from(JSON.stringify({ sub: '1077', exp: 9e9 })).toString('base64url')
   const renewed = String((await call('POST /api/auth/refresh')).body.token)
