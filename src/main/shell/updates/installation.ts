@@ -20,6 +20,11 @@ export const CURRENT_LINK = 'current'
 export const LAUNCHER = 'zelvora'
 export const RELEASE_FILE = 'release.json'
 
+/** The one folder at the top of a release's archive. */
+export function archiveFolder(version: string): string {
+  return `zelvora-${version}`
+}
+
 /** What the package says of itself. */
 export interface Release {
   version: string
