@@ -1,0 +1,61 @@
+import type { CandidateQuestionnaire, LinkedInAnswer } from '@/lib/SidecarClient'
+
+const LINKEDIN_ORIGIN = 'https://www.linkedin.com'
+const JOB_PATH = /^\/jobs\/view\/\d+\/$/
+
+/** Unsaved edits of one owner's answers. */
+export interface LinkedInAnswerDraft {
+  /** Null when the questionnaire was not changed. */
+  profile: CandidateQuestionnaire | null
+  /** The questionnaire before the edits, as JSON. */
+  baseline: string
+  profileRevision: number
+  /** By question id. */
+  answers: Record<
+    string,
+    { value: LinkedInAnswer; baseline: LinkedInAnswer; revision: number; remember: boolean }
+  >
+}
+
+/**
+ * The canonical link of one job on LinkedIn, or empty text. Only such a link is opened or applied to: one with a
+ * query, a login or another host may lead anywhere.
+ */
+export function applicationUrl(value: unknown): string {
+  if (typeof value !== 'string' || !URL.canParse(value)) return ''
+  const { origin, pathname, username, password, search, hash } = new URL(value)
+  if (origin !== LINKEDIN_ORIGIN || !JOB_PATH.test(pathname)) return ''
+  return username || password || search || hash ? '' : origin + pathname
+}
+
+const drafts = new Map<string | number, LinkedInAnswerDraft>()
+let epoch = 0
+
+/** Taken once by a panel when it opens, so that it can't keep a former user's edits later. */
+export function linkedInAnswerDraftEpoch(): number {
+  return epoch
+}
+
+/** Keeps a copy of the owner's unsaved edits, or forgets them when there are none. */
+export function keepLinkedInAnswerDraft(
+  owner: string | number,
+  draft: LinkedInAnswerDraft,
+  capturedEpoch: number,
+): void {
+  if (capturedEpoch !== epoch) return
+  if (!draft.profile && Object.keys(draft.answers).length === 0) drafts.delete(owner)
+  // By way of JSON, because `structuredClone` refuses the page's reactive objects.
+  else drafts.set(owner, JSON.parse(JSON.stringify(draft)) as LinkedInAnswerDraft)
+}
+
+/** Gives the owner's edits, once. */
+export function takeLinkedInAnswerDraft(owner: string | number): LinkedInAnswerDraft | undefined {
+  const draft = drafts.get(owner)
+  drafts.delete(owner)
+  return draft
+}
+
+export function clearLinkedInAnswerDrafts(): void {
+  drafts.clear()
+  epoch++
+}
