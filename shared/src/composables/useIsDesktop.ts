@@ -1,0 +1,14 @@
+import { onScopeDispose, readonly, ref, type Ref } from 'vue'
+
+/** True while the window is at least that wide. */
+export function useIsDesktop(breakpointPx = 769): Readonly<Ref<boolean>> {
+  if (typeof window.matchMedia !== 'function') return readonly(ref(false))
+  const query = window.matchMedia(`(min-width: ${breakpointPx}px)`)
+  const matches = ref(query.matches)
+  const update = () => {
+    matches.value = query.matches
+  }
+  query.addEventListener('change', update)
+  onScopeDispose(() => query.removeEventListener('change', update))
+  return readonly(matches)
+}

@@ -1,0 +1,35 @@
+import { onScopeDispose, toValue, watch, type MaybeRefOrGetter } from 'vue'
+
+/** Keeps the focused field of a scrolling area in view while the area changes size, as a keyboard makes it do. */
+export function useRevealFocusedInput(
+  scroller: MaybeRefOrGetter<HTMLElement | null | undefined>,
+  enabled: MaybeRefOrGetter<boolean>,
+  margin = 16,
+): void {
+  let frame = 0
+
+  const reveal = (area: HTMLElement) => {
+    const field = document.activeElement
+    if (!field?.matches('input, textarea, select') || !area.contains(field)) return
+    const { top, bottom } = field.getBoundingClientRect()
+    const view = area.getBoundingClientRect()
+    // A field in view is left alone, so the user's own scrolling is never fought.
+    if (bottom > view.bottom - margin) area.scrollTop += bottom - view.bottom + margin
+    else if (top < view.top + margin) area.scrollTop -= view.top + margin - top
+  }
+
+  watch(
+    () => (toValue(enabled) ? toValue(scroller) : undefined),
+    (area, _previous, onCleanup) => {
+      if (!area || typeof ResizeObserver === 'undefined') return
+      const observer = new ResizeObserver(() => {
+        cancelAnimationFrame(frame)
+        frame = requestAnimationFrame(() => reveal(area))
+      })
+      observer.observe(area)
+      onCleanup(() => observer.disconnect())
+    },
+    { immediate: true, flush: 'post' },
+  )
+  onScopeDispose(() => cancelAnimationFrame(frame))
+}

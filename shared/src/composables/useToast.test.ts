@@ -1,0 +1,45 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { useToast, useToastState } from './useToast'
+
+const { success, error, info } = useToast()
+const { toasts, dismiss, pauseAll, resumeAll } = useToastState()
+const shown = () => toasts.value.map(({ message }) => message).join()
+
+beforeEach(() => vi.useFakeTimers())
+afterEach(() => {
+  vi.runAllTimers()
+  vi.useRealTimers()
+})
+
+it('keeps the newest three and lets each go in its time', () => {
+  for (const message of ['a', 'b', 'c']) success(message)
+  error('d', { duration: 9000 })
+  expect(shown()).toBe('b,c,d')
+  vi.advanceTimersByTime(3500)
+  expect(shown()).toBe('d')
+  vi.advanceTimersByTime(5500)
+  expect(shown()).toBe('')
+})
+
+it('stops the time while paused, also for toasts that come meanwhile', () => {
+  success('a')
+  vi.advanceTimersByTime(1000)
+  pauseAll()
+  info('b')
+  vi.advanceTimersByTime(10_000)
+  expect(shown()).toBe('a,b')
+  resumeAll()
+  vi.advanceTimersByTime(2500)
+  expect(shown()).toBe('b')
+  vi.advanceTimersByTime(1000)
+  expect(shown()).toBe('')
+})
+
+it('ends the pause with the last toast', () => {
+  const id = success('a')
+  pauseAll()
+  dismiss(id)
+  success('b')
+  vi.advanceTimersByTime(3500)
+  expect(shown()).toBe('')
+})

@@ -1,0 +1,2 @@
+/** The HH board's web name, as texts show it. */
+export const HH_SITE = 'hh.ru'

@@ -1,0 +1,5 @@
+export { applyTheme } from './applyTheme'
+export * from './colors'
+export * from './palettes'
+export { readStoredMode, resolveEffective, THEME_STORAGE_KEY, type ThemeMode } from './storedMode'
+export * from './themeMode'

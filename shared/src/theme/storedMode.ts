@@ -1,0 +1,26 @@
+export type ThemeMode = 'system' | 'light' | 'dark'
+
+export const THEME_STORAGE_KEY = 'yvo-web-theme'
+
+export function readStoredMode(): ThemeMode {
+  try {
+    const stored = localStorage.getItem(THEME_STORAGE_KEY)
+    return stored === 'light' || stored === 'dark' ? stored : 'system'
+  } catch {
+    return 'system'
+  }
+}
+
+/** The operating system's preference; missing where media queries cannot be evaluated. */
+export function darkSchemeQuery(): MediaQueryList | undefined {
+  try {
+    return window.matchMedia('(prefers-color-scheme: dark)')
+  } catch {
+    return undefined
+  }
+}
+
+export function resolveEffective(mode: ThemeMode): 'light' | 'dark' {
+  if (mode !== 'system') return mode
+  return darkSchemeQuery()?.matches ? 'dark' : 'light'
+}

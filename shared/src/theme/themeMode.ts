@@ -1,0 +1,31 @@
+import { readonly, ref } from 'vue'
+import { applyTheme } from './applyTheme'
+import { darkSchemeQuery, readStoredMode, THEME_STORAGE_KEY, type ThemeMode } from './storedMode'
+
+const mode = ref<ThemeMode>('system')
+export const themeMode = readonly(mode)
+
+let stopFollowing: (() => void) | undefined
+
+/** Applies the stored theme and, while that is "system", follows the operating system. */
+export function initThemeMode(): void {
+  mode.value = readStoredMode()
+  applyTheme()
+  stopFollowing?.()
+  const query = darkSchemeQuery()
+  const follow = () => {
+    if (mode.value === 'system') applyTheme('system')
+  }
+  query?.addEventListener('change', follow)
+  stopFollowing = () => query?.removeEventListener('change', follow)
+}
+
+export function setThemeMode(value: ThemeMode): void {
+  mode.value = value
+  try {
+    localStorage.setItem(THEME_STORAGE_KEY, value)
+  } catch {
+    // The choice then holds until the window closes.
+  }
+  applyTheme(value)
+}

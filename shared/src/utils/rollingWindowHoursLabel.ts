@@ -1,0 +1,7 @@
+import { t } from '../i18n'
+import { pluralRu } from './pluralRu'
+
+/** "24 часа": the length of a rolling time window. */
+export function rollingWindowHoursLabel(hours: number): string {
+  return `${hours} ${pluralRu(hours, t('час'), t('часа'), t('часов'))}`
+}
