@@ -11,6 +11,15 @@ export interface MarkAttributes extends AriaAttributes {
   onClick?: (event: MouseEvent) => void
 }
 
+/** The same for a number field. */
+export interface NumberAttributes extends MarkAttributes {
+  placeholder?: string
+  autocomplete?: string
+  onInput?: (event: Event) => void
+  onChange?: (event: Event) => void
+  onKeydown?: (event: KeyboardEvent) => void
+}
+
 /**
  * For a component whose control sits inside a frame: class and style belong to the frame, every other attribute
  * and listener that the caller sets belongs to the control itself. Needs `inheritAttrs: false`.

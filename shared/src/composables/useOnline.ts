@@ -1,0 +1,13 @@
+import { getCurrentScope, onScopeDispose, readonly, ref, type Ref } from 'vue'
+
+/** Whether the platform reports the network as reachable. */
+export function useOnline(): Readonly<Ref<boolean>> {
+  const online = ref(navigator.onLine !== false)
+  const listening = new AbortController()
+  const listen = (event: string, state: boolean) =>
+    window.addEventListener(event, () => (online.value = state), { signal: listening.signal })
+  listen('online', true)
+  listen('offline', false)
+  if (getCurrentScope()) onScopeDispose(() => listening.abort())
+  return readonly(online)
+}

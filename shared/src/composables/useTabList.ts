@@ -1,0 +1,31 @@
+import { toValue, type MaybeRefOrGetter } from 'vue'
+
+const STEPS: Record<string, (index: number, count: number) => number> = {
+  ArrowRight: (index, count) => (index + 1) % count,
+  ArrowLeft: (index, count) => (index - 1 + count) % count,
+  Home: () => 0,
+  End: (_index, count) => count - 1,
+}
+
+/** The keyboard of a row of tabs: arrows, Home and End move the focus, pressing a tab chooses it. */
+export function useTabList<T>(options: { active: MaybeRefOrGetter<T> }) {
+  function tabAttrs(value: T) {
+    const selected = value === toValue(options.active)
+    return { role: 'tab', 'aria-selected': selected, tabindex: selected ? 0 : -1 } as const
+  }
+
+  function onKeydown(event: KeyboardEvent) {
+    const step = STEPS[event.key]
+    const row = event.currentTarget as HTMLElement
+    const tabs = [...row.querySelectorAll<HTMLElement>('[role="tab"]')]
+    if (!step || tabs.length < 2) return
+    const focused = tabs.findIndex((tab) => tab === document.activeElement)
+    const selected = tabs.findIndex((tab) => tab.getAttribute('aria-selected') === 'true')
+    const from = focused >= 0 ? focused : Math.max(selected, 0)
+    const next = tabs[step(from, tabs.length)]
+    next?.focus()
+    if (next === document.activeElement) event.preventDefault()
+  }
+
+  return { tabAttrs, onKeydown }
+}
