@@ -1,0 +1,21 @@
+import { onScopeDispose, readonly, ref } from 'vue'
+
+/** A flag that goes out by itself: "saved", "copied", the shake after a refusal. */
+export function useFlash(durationMs: number) {
+  const on = ref(false)
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  function stop(): void {
+    clearTimeout(timer)
+    on.value = false
+  }
+
+  function start(): void {
+    stop()
+    on.value = true
+    timer = setTimeout(stop, durationMs)
+  }
+
+  onScopeDispose(stop)
+  return { on: readonly(on), start, stop }
+}

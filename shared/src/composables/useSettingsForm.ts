@@ -1,0 +1,240 @@
+import { computed, onScopeDispose, readonly, ref, watch } from 'vue'
+import {
+  api,
+  type AccountSettings,
+  type ModelSetting,
+  type NotificationPrefs,
+  type ResumeBoostStatus,
+  type SettingsPatch,
+  type UserSettings,
+} from '@shared/api'
+import { t } from '@shared/i18n'
+import { failureText } from '@shared/lib/failureText'
+import { settingsQuery } from '@shared/lib/serverQueries'
+import { extractSaveError, fixedLetterEmptyError } from '@shared/lib/settingsSave'
+import { useDirtyTracker } from './useDirtyTracker'
+import { useFlash } from './useFlash'
+import { useUnsavedChangesGuard } from './useUnsavedChangesGuard'
+
+const SAVED_MS = 3500
+const SHAKE_MS = 450
+const SAVE_BAR_CLASS = 'settings-save-active'
+/** Texts that the server takes as empty rather than as null. */
+const EMPTY_STRING_FIELDS: ReadonlySet<string> = new Set([
+  'display_name',
+  'gender',
+  'fixed_cover_letter',
+  'selected_resume_url',
+])
+
+export interface SettingsFormOptions {
+  /** The settings that the page edits and saves. */
+  fields?: readonly (keyof AccountSettings)[]
+  withNotifications?: boolean
+  withBoost?: boolean
+}
+
+interface SettingsPayload {
+  fields: SettingsPatch
+  notif?: NotificationPrefs
+}
+
+/** The part of the user's settings that one page edits, saved with one button. */
+export function useSettingsForm({
+  fields = [],
+  withNotifications = false,
+  withBoost = false,
+}: SettingsFormOptions) {
+  const settings = ref<UserSettings | null>(null)
+  const notifPrefs = ref<NotificationPrefs>({ schedule_complete: true, new_vacancies: true })
+  const boost = ref<ResumeBoostStatus | null>(null)
+  const boostLoadError = ref(false)
+  const loading = ref(true)
+  const loadError = ref('')
+  const saving = ref(false)
+  const error = ref('')
+  const saved = useFlash(SAVED_MS)
+  const saveShake = useFlash(SHAKE_MS)
+  const leavePrompt = ref(false)
+
+  const tracker = useDirtyTracker(payload)
+  const { dirty } = tracker
+  const { resolveLeave } = useUnsavedChangesGuard(dirty, saving, leavePrompt)
+
+  const saveBarActive = computed(() => dirty.value || saving.value || saved.on.value)
+  watch(saveBarActive, (active) => document.body.classList.toggle(SAVE_BAR_CLASS, active))
+  onScopeDispose(() => document.body.classList.remove(SAVE_BAR_CLASS))
+
+  /** The models that the server is known to hold. */
+  const storedModels: Partial<Record<ModelSetting, string | null>> = {}
+  /** The latest save of a model that a picker resolved by itself. */
+  const modelSaves = new Map<ModelSetting, Promise<void>>()
+  let formSave: Promise<void> | undefined
+
+  function payload(): SettingsPayload | null {
+    const current = settings.value
+    if (!current) return null
+    const values = fields.map((name) => [name, current[name] ?? (EMPTY_STRING_FIELDS.has(name) ? '' : null)])
+    return {
+      fields: Object.fromEntries(values) as SettingsPatch,
+      ...(withNotifications && { notif: { ...notifPrefs.value } }),
+    }
+  }
+
+  async function load(): Promise<void> {
+    loading.value = true
+    loadError.value = ''
+    try {
+      const [answer, prefs] = await Promise.all([
+        settingsQuery.ensure(),
+        withNotifications ? api.getNotificationPrefs() : null,
+        withBoost ? reloadBoost() : null,
+      ])
+      const own = copyOf(answer)
+      own.cover_letter_language ||= 'ru'
+      storedModels.llm_model = own.llm_model ?? null
+      storedModels.apply_model = own.apply_model ?? null
+      settings.value = own
+      if (prefs) notifPrefs.value = prefs
+    } catch (failure) {
+      loadError.value = failureText(failure, t('Ошибка загрузки'))
+    } finally {
+      loading.value = false
+    }
+  }
+
+  async function reloadBoost(): Promise<void> {
+    try {
+      boost.value = await api.getResumeBoostStatus()
+      boostLoadError.value = false
+    } catch {
+      boostLoadError.value = true
+    }
+  }
+
+  /** For the clicks and edits inside the form, before the control under them changes its value. */
+  function markTouched(event?: Event): void {
+    const { target } = event ?? {}
+    const savesItself = target instanceof Element && target.closest('[data-settings-independent]')
+    if (settings.value && !savesItself) tracker.markTouched()
+  }
+
+  /** Saves a model that a picker chose by itself, so that the next run reads the same one. */
+  async function persistResolvedModel(field: ModelSetting, value: string): Promise<void> {
+    const current = settings.value
+    if (!current || (storedModels[field] === value && !modelSaves.has(field))) return
+    const earlier = Promise.all([modelSaves.get(field) ?? null, formSave ?? null])
+    current[field] = value
+    setModelBaseline(field, value)
+
+    const save = saveModel(field, value, earlier, () => modelSaves.get(field) === save)
+    modelSaves.set(field, save)
+    await save
+    if (modelSaves.get(field) !== save) return
+    modelSaves.delete(field)
+    setModelBaseline(field, storedModels[field] ?? null)
+  }
+
+  async function saveModel(
+    field: ModelSetting,
+    value: string,
+    earlier: Promise<unknown>,
+    isLatest: () => boolean,
+  ): Promise<void> {
+    await earlier
+    if (storedModels[field] === value) return
+    try {
+      const refusal = extractSaveError(await api.updateSettings({ [field]: value }))
+      if (refusal) throw new Error(refusal)
+      storedModels[field] = value
+    } catch (failure) {
+      if (!isLatest()) return
+      if (!saving.value && settings.value?.[field] === value)
+        settings.value[field] = storedModels[field] ?? null
+      error.value = failureText(failure, t('Не удалось сохранить выбранную модель'))
+    }
+  }
+
+  /** A model that saves itself is no edit of the user's. */
+  function setModelBaseline(field: ModelSetting, value: string | null): void {
+    if (!fields.includes(field)) return
+    tracker.amend((saved) => saved && { ...saved, fields: { ...saved.fields, [field]: value } })
+  }
+
+  async function save(): Promise<void> {
+    if (saving.value) return formSave
+    if (!settings.value || !dirty.value) return
+    const letterError = fields.includes('fixed_cover_letter') && fixedLetterEmptyError(settings.value)
+    if (letterError) return refuse(letterError)
+    saving.value = true
+    saved.stop()
+    error.value = ''
+    formSave = saveForm()
+    await formSave
+    formSave = undefined
+  }
+
+  async function saveForm(): Promise<void> {
+    try {
+      await Promise.all(modelSaves.values())
+      // What went wrong with a model doesn't matter any more: the form sends it again.
+      error.value = ''
+      const sent = copyOf(payload())
+      if (!sent) return
+      const [answer] = await Promise.all([
+        fields.length ? api.updateSettings(sent.fields) : { ok: true },
+        sent.notif && api.updateNotificationPrefs(sent.notif),
+      ])
+      const refusal = extractSaveError(answer)
+      if (refusal) return refuse(refusal)
+      tracker.commit(sent)
+      for (const field of ['llm_model', 'apply_model'] as const) {
+        if (fields.includes(field)) storedModels[field] = sent.fields[field] ?? null
+      }
+      settingsQuery.invalidate()
+      if (!dirty.value) saved.start()
+    } catch (failure) {
+      refuse(failureText(failure, t('Ошибка сохранения')))
+    } finally {
+      saving.value = false
+    }
+  }
+
+  function refuse(text: string): void {
+    error.value = text
+    saveShake.start()
+  }
+
+  async function saveAndLeave(): Promise<void> {
+    await save()
+    if (!dirty.value) resolveLeave(true)
+  }
+
+  return {
+    settings,
+    notifPrefs,
+    boost,
+    boostLoadError: readonly(boostLoadError),
+    reloadBoost,
+    loading: readonly(loading),
+    loadError: readonly(loadError),
+    error,
+    saving: readonly(saving),
+    saved: saved.on,
+    saveShake: saveShake.on,
+    dirty,
+    saveBarActive,
+    leavePrompt: readonly(leavePrompt),
+    load,
+    save,
+    saveAndLeave,
+    resolveLeave,
+    markTouched,
+    persistResolvedModel,
+  }
+}
+
+/** Settings are plain JSON, but they may stand behind a reactive proxy. */
+function copyOf<T>(value: T): T {
+  return JSON.parse(JSON.stringify(value)) as T
+}

@@ -1,0 +1,35 @@
+import { t } from '@shared/i18n'
+import { isRecord, normalizeErrorCode } from './errorDetail'
+
+/** Outcomes of repeated operations, which every page words alike. */
+const OPERATION_TEXT: Record<string, () => string> = {
+  operation_in_progress: () => t('Предыдущий запрос ещё выполняется. Подожди минуту и повтори.'),
+  operation_already_consumed: () =>
+    t(
+      'Операция уже выполнена, но ответ не дошёл до этой вкладки. Повтор не поможет — напиши в поддержку, мы проверим.',
+    ),
+  operation_released: () => t('Запрос был отменён. Попробуй ещё раз.'),
+  operation_conflict: () => t('Данные изменились во время повторной попытки. Запусти ещё раз.'),
+}
+
+/** The machine code in a failed call, in an answer that refused, or in a text. */
+export function apiErrorCode(failure: unknown): string | undefined {
+  if (!isRecord(failure)) return normalizeErrorCode(failure)
+  const body = isRecord(failure.body) ? failure.body : {}
+  const detail = isRecord(body.detail) ? body.detail.error : body.detail
+  for (const candidate of [failure.code, failure.error, detail, body.error]) {
+    const code = normalizeErrorCode(candidate)
+    if (code) return code
+  }
+  return undefined
+}
+
+/** The words for a code: the page's own, else the shared ones, else null. */
+export function operationErrorText(
+  code: string | null | undefined,
+  overrides: Readonly<Record<string, string>> = {},
+): string | null {
+  if (!code) return null
+  if (Object.hasOwn(overrides, code)) return overrides[code] ?? null
+  return Object.hasOwn(OPERATION_TEXT, code) ? (OPERATION_TEXT[code]?.() ?? null) : null
+}
