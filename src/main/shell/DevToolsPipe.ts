@@ -38,7 +38,6 @@ export class DevToolsPipe {
   constructor(
     private readonly input: Writable,
     output: Readable,
-    onClose: () => void,
   ) {
     let parts: Buffer[] = []
     output.on('data', (chunk: Buffer) => {
@@ -58,15 +57,10 @@ export class DevToolsPipe {
       this.closed = true
       for (const { method, reject } of this.waiting.values()) reject(browserEnded(method))
       this.waiting.clear()
-      onClose()
     })
   }
 
-  send<K extends keyof Commands>(
-    method: K,
-    params?: Params<K>[0],
-    sessionId?: string,
-  ): Promise<Answer<K>> {
+  send<K extends keyof Commands>(method: K, params?: Params<K>[0], sessionId?: string): Promise<Answer<K>> {
     if (this.closed) return Promise.reject(browserEnded(method))
     const id = ++this.lastId
     return new Promise((resolve, reject) => {

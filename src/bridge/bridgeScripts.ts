@@ -1,0 +1,28 @@
+import { randomUUID } from 'node:crypto'
+import { CALL_CHANNELS, PUSH_CHANNELS, type DesktopCalls, type DesktopPushes } from './channels'
+import { guardScript } from './guardScript'
+import { pageScript } from './pageScript'
+import { relayScript } from './relayScript'
+
+export interface BridgeScripts {
+  /** Runs in the page's own world, before everything else. */
+  page: string
+  /** Runs in the isolated world, after `page`. */
+  isolated: string
+}
+
+/** The page-side scripts of the bridge, for the page at this address. */
+export function bridgeScripts(page: string): BridgeScripts {
+  const handover = randomUUID()
+  return {
+    page: invoke(pageScript, {
+      page,
+      handover,
+      calls: Object.entries(CALL_CHANNELS) as [keyof DesktopCalls, string][],
+      pushes: Object.entries(PUSH_CHANNELS) as [keyof DesktopPushes, string][],
+    }),
+    isolated: `${invoke(relayScript, { page, handover })};${invoke(guardScript, { page })}`,
+  }
+}
+
+const invoke = <T>(script: (setup: T) => void, setup: T) => `(${script.toString()})(${JSON.stringify(setup)})`

@@ -1,0 +1,79 @@
+/** What the page's window tells the host about itself. */
+export type WindowReport = { leave: string } | { reload: true } | { hidden: boolean }
+
+interface KeyPress {
+  keyCode: number
+  ctrlKey: boolean
+  shiftKey: boolean
+  preventDefault(): void
+}
+interface Departure {
+  cancelable: boolean
+  downloadRequest: string | null
+  destination: { url: string; sameDocument: boolean }
+  preventDefault(): void
+}
+interface MenuRequest {
+  target: { closest?(selector: string): unknown }
+  preventDefault(): void
+}
+declare const window: {
+  top: unknown
+  addEventListener(name: 'keydown', listener: (event: KeyPress) => void, capture: true): void
+  addEventListener(name: 'contextmenu', listener: (event: MenuRequest) => void): void
+}
+declare const document: {
+  visibilityState: 'hidden' | 'visible'
+  addEventListener(name: 'visibilitychange', listener: () => void): void
+}
+declare const location: { href: string }
+declare const getSelection: () => { isCollapsed: boolean } | null
+declare const navigation: { addEventListener(name: 'navigate', listener: (event: Departure) => void): void }
+/** Exists in the isolated world only. */
+declare const hostReport: (report: string) => void
+
+/**
+ * Keeps the page in its window and the browser's own commands out of it. It runs in the page's isolated world, as
+ * source text.
+ */
+export function guardScript({ page }: { page: string }): void {
+  const isPage = (url: string) => url.split(/[?#]/)[0] === page
+  if (window.top !== window || !isPage(location.href)) return
+  const report = (message: WindowReport) => hostReport(JSON.stringify(message))
+
+  navigation.addEventListener('navigate', (event) => {
+    const { url, sameDocument } = event.destination
+    if (sameDocument || event.downloadRequest !== null || isPage(url) || !event.cancelable) return
+    event.preventDefault()
+    report({ leave: url })
+  })
+
+  // New tab, new window, downloads, history, source, save, open, bookmark, and the developer tools.
+  const browserCommands = /^(F12|ctrl\+(shift\+)?[TNJHUSOD]|ctrl\+shift\+[IC])$/
+  window.addEventListener(
+    'keydown',
+    (event) => {
+      // The browser goes by the key code, which names the Latin letter on a Russian keyboard too.
+      const code = event.keyCode
+      const name = code >= 112 && code <= 123 ? `F${code - 111}` : String.fromCharCode(code)
+      const key = `${event.ctrlKey ? 'ctrl+' : ''}${event.shiftKey ? 'shift+' : ''}${name}`
+      if (browserCommands.test(key)) event.preventDefault()
+      if (/^((ctrl\+)?(shift\+)?F5|ctrl\+(shift\+)?R)$/.test(key)) {
+        // The host reloads, so that it knows what an objecting page objects to.
+        event.preventDefault()
+        report({ reload: true })
+      }
+    },
+    true,
+  )
+
+  // The browser's menu has something to offer only for text and links.
+  window.addEventListener('contextmenu', (event) => {
+    const useful = event.target.closest?.('a[href], input, textarea, [contenteditable]')
+    if (!useful && getSelection()?.isCollapsed !== false) event.preventDefault()
+  })
+
+  document.addEventListener('visibilitychange', () =>
+    report({ hidden: document.visibilityState === 'hidden' }),
+  )
+}

@@ -1,0 +1,300 @@
+import { pathToFileURL } from 'node:url'
+import type Protocol from 'devtools-protocol'
+import type { PushChannel } from '../../bridge/channels'
+import type { WindowReport } from '../../bridge/guardScript'
+import { askInBrowser } from './askInBrowser'
+import { BridgeTransport, type CallHandler } from './BridgeTransport'
+import { HangWatch } from './HangWatch'
+import { Listeners } from './Listeners'
+import { PageSession } from './PageSession'
+import { readPageFile } from './pageFiles'
+import { pickFileInPage } from './pickFileInPage'
+import type { Browser } from './startBrowser'
+import type { FilePickerOptions, MessageBoxOptions, ShellWindow, WindowEvents, WindowOptions } from './types'
+
+/** What the page was about to be unloaded for. */
+type Unloading = 'close' | 'reload' | 'load'
+
+interface Page {
+  browser: Browser
+  session: PageSession
+  bridge: BridgeTransport
+}
+
+/** How long a browser may take to show its first page. */
+const START_TIMEOUT = 20_000
+/** How long a page may take to close before its browser is closed without asking it. */
+const CLOSE_TIMEOUT = 3000
+
+/** The application's window: one page in a browser of its own. */
+export class BrowserWindow implements ShellWindow {
+  private readonly listeners = new Listeners<WindowEvents>()
+  private readonly page: string
+  private readonly opened: Promise<Page>
+  private readonly hangWatch: HangWatch
+  private destroyed = false
+  private hidden = false
+  private shown = false
+  private unloading: Unloading = 'close'
+  /** The user gave up what the page wanted to keep, or nobody is there to ask. */
+  private leaveAnyway = false
+  private asking = false
+  private closeTimer: NodeJS.Timeout | undefined
+  private closing: { promise: Promise<boolean>; settle: (closed: boolean) => void } | null = null
+
+  constructor(
+    private readonly options: WindowOptions,
+    startBrowser: () => Promise<Browser>,
+    handlers: ReadonlyMap<string, CallHandler>,
+  ) {
+    this.page = pathToFileURL(options.indexFile).href
+    this.hangWatch = new HangWatch(
+      () => this.run(({ session }) => session.send('Runtime.evaluate', { expression: '0' })),
+      () => this.listeners.emit('unresponsive'),
+    )
+    this.opened = this.open(startBrowser, handlers)
+    this.opened.catch(() => this.end())
+  }
+
+  isDestroyed(): boolean {
+    return this.destroyed
+  }
+
+  isMinimized(): boolean {
+    return this.hidden
+  }
+
+  restore(): void {
+    void this.run(async ({ browser, session }) => {
+      const { windowId, bounds } = await browser.pipe.send('Browser.getWindowForTarget', {
+        targetId: session.targetId,
+      })
+      if (bounds.windowState !== 'minimized') return
+      await browser.pipe.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } })
+    })
+  }
+
+  show(): void {
+    this.focus()
+  }
+
+  focus(): void {
+    void this.run(({ session }) => session.send('Page.bringToFront'))
+  }
+
+  async load(): Promise<void> {
+    const { session } = await this.opened
+    this.unloading = 'load'
+    const { errorText } = await session.send('Page.navigate', { url: this.page })
+    if (errorText) throw new Error(`${this.page} did not load: ${errorText}`)
+  }
+
+  reload(): void {
+    void this.run(async ({ session }) => {
+      this.unloading = 'reload'
+      // A page that hangs in a loop would never come to reload itself.
+      if (this.hangWatch.isLate) await session.send('Runtime.terminateExecution')
+      await session.send('Page.reload')
+    })
+  }
+
+  send(channel: PushChannel, payload: unknown): void {
+    void this.run(({ bridge }) => bridge.push(channel, payload))
+  }
+
+  on<K extends keyof WindowEvents>(event: K, handler: WindowEvents[K]): void {
+    this.listeners.on(event, handler)
+  }
+
+  /**
+   * Closes the window as its user would; false when the user chose to stay. With `force` nobody is asked.
+   */
+  close({ force = false } = {}): Promise<boolean> {
+    if (this.destroyed) return Promise.resolve(true)
+    if (force) this.leaveAnyway = true
+    this.closing ??= deferred()
+    void this.run((page) => this.requestClose(page))
+    return this.closing.promise
+  }
+
+  /** The id of the browser's process, by which the desktop knows its windows. */
+  async pid(): Promise<number> {
+    return (await this.opened).browser.pid
+  }
+
+  /** Asks in a small window beside this one. */
+  async ask(question: MessageBoxOptions): Promise<number> {
+    return askInBrowser((await this.opened).browser, this.options.title, question)
+  }
+
+  /** Lets the page's browser ask for a file. */
+  async pickFile(options: FilePickerOptions): Promise<string | null> {
+    return pickFileInPage((await this.opened).session, options)
+  }
+
+  /** Settles when the window's browser has ended too. */
+  async browserEnded(): Promise<void> {
+    await this.opened.then(
+      ({ browser }) => browser.ended,
+      () => {},
+    )
+  }
+
+  private async open(
+    startBrowser: () => Promise<Browser>,
+    handlers: ReadonlyMap<string, CallHandler>,
+  ): Promise<Page> {
+    const browser = await startBrowser()
+    void browser.ended.then(() => this.end())
+    const { pipe } = browser
+    const timer = setTimeout(() => browser.kill(), START_TIMEOUT)
+    const session = await PageSession.attach(pipe, await firstPage(browser))
+    clearTimeout(timer)
+    const bridge = new BridgeTransport(session, handlers, (report) => this.take(report))
+
+    pipe.on('Target.targetDestroyed', undefined, ({ targetId }) => {
+      if (targetId !== session.targetId) return
+      this.end()
+      // Without its window the browser has nothing left to do, a question's window included.
+      pipe.send('Browser.close').catch(() => {})
+    })
+    pipe.on('Target.targetCrashed', undefined, ({ targetId, status, errorCode }) => {
+      if (targetId !== session.targetId) return
+      this.hangWatch.stop()
+      this.listeners.emit('render-process-gone', { reason: status, exitCode: errorCode })
+    })
+    session.on('Fetch.requestPaused', (request) => void this.answerRequest(session, request))
+    session.on('Page.windowOpen', ({ url }) => this.listeners.emit('window-open', url))
+    session.on('Page.loadEventFired', () => this.pageLoaded())
+    session.on('Page.javascriptDialogOpening', ({ type }) => {
+      if (type === 'beforeunload') void this.unloadRefused(session)
+    })
+
+    await Promise.all([
+      session.send('Page.enable'),
+      session.send('Fetch.enable', {
+        patterns: [{ urlPattern: 'file://*' }, { urlPattern: '*', resourceType: 'Document' }],
+      }),
+      bridge.install(this.page),
+    ])
+    return { browser, session, bridge }
+  }
+
+  private pageLoaded(): void {
+    this.unloading = 'close'
+    this.leaveAnyway = false
+    this.hangWatch.start()
+    if (this.shown) return
+    this.shown = true
+    this.listeners.emit('ready-to-show')
+  }
+
+  private end(): void {
+    if (this.destroyed) return
+    this.destroyed = true
+    this.hangWatch.stop()
+    clearTimeout(this.closeTimer)
+    this.closing?.settle(true)
+    this.listeners.emit('closed')
+  }
+
+  /** Does something with the page, or nothing when the window has gone meanwhile. */
+  private async run(action: (page: Page) => unknown): Promise<void> {
+    try {
+      await action(await this.opened)
+    } catch (error) {
+      if (!this.destroyed) console.warn('[window]', error)
+    }
+  }
+
+  private take(report: WindowReport): void {
+    if ('hidden' in report) this.hidden = report.hidden
+    else if ('reload' in report) this.reload()
+    else if (this.mayLeave(report.leave)) {
+      void this.run(({ session }) => session.send('Page.navigate', { url: report.leave }))
+    }
+  }
+
+  private mayLeave(url: string): boolean {
+    return this.listeners.emit('will-navigate', url).some(Boolean)
+  }
+
+  /** The page's own files, and every document that would take the page's place. */
+  private async answerRequest(
+    session: PageSession,
+    { requestId, request, frameId, resourceType }: Protocol.Fetch.RequestPausedEvent,
+  ): Promise<void> {
+    const isMainPage = resourceType === 'Document' && frameId === session.targetId
+    const isOwnPage = request.url.split(/[?#]/)[0] === this.page
+    try {
+      if (isMainPage && !isOwnPage) {
+        if (this.mayLeave(request.url)) await session.send('Fetch.continueRequest', { requestId })
+        // An aborted request leaves the page as it is, where a failed one would show the browser's error.
+        else await session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+        return
+      }
+      const file = await readPageFile(request.url, this.options.indexFile).catch(() => null)
+      if (file) {
+        const { headers, body } = file
+        await session.send('Fetch.fulfillRequest', {
+          requestId,
+          responseCode: 200,
+          responseHeaders: headers,
+          body: body.toString('base64'),
+        })
+        return
+      }
+      await session.send('Fetch.failRequest', { requestId, errorReason: 'AccessDenied' })
+      if (isMainPage) this.listeners.emit('did-fail-load', -10, 'ERR_ACCESS_DENIED', request.url, true)
+    } catch {
+      // The page gave the request up meanwhile.
+    }
+  }
+
+  private async requestClose({ browser, session }: Page): Promise<void> {
+    this.unloading = 'close'
+    clearTimeout(this.closeTimer)
+    this.closeTimer = setTimeout(() => void browser.pipe.send('Browser.close').catch(() => {}), CLOSE_TIMEOUT)
+    await session.send('Page.close')
+  }
+
+  /** The page objected to being unloaded: the host asks its user, and what was begun is then done after all. */
+  private async unloadRefused(session: PageSession): Promise<void> {
+    clearTimeout(this.closeTimer)
+    const accept = this.leaveAnyway
+    await session.send('Page.handleJavaScriptDialog', { accept })
+    if (accept || this.asking) return
+    this.asking = true
+    const { unloading } = this
+    const goOn = this.hangWatch.pause()
+    const answers = await Promise.all(this.listeners.emit('unload-refused'))
+    goOn()
+    this.asking = false
+    if (!answers.some(Boolean)) {
+      this.closing?.settle(false)
+      this.closing = null
+      return
+    }
+    this.leaveAnyway = true
+    if (unloading === 'close') await this.run((page) => this.requestClose(page))
+    else if (unloading === 'reload') this.reload()
+    else await this.load()
+  }
+}
+
+async function firstPage({ pipe, ended }: Browser): Promise<string> {
+  const found = new Promise<string>((resolve, reject) => {
+    pipe.on('Target.targetCreated', undefined, ({ targetInfo }) => {
+      if (targetInfo.type === 'page') resolve(targetInfo.targetId)
+    })
+    void ended.then(() => reject(new Error('The browser ended before it had a window')))
+  })
+  await pipe.send('Target.setDiscoverTargets', { discover: true })
+  return found
+}
+
+function deferred(): { promise: Promise<boolean>; settle: (closed: boolean) => void } {
+  let settle: (closed: boolean) => void = () => {}
+  const promise = new Promise<boolean>((resolve) => (settle = resolve))
+  return { promise, settle }
+}

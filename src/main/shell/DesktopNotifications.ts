@@ -1,0 +1,110 @@
+import type { EventEmitter } from 'node:events'
+import { Message, sessionBus, Variant, type MessageBus } from '@jellybrick/dbus-next'
+import type { Notifications } from './types'
+
+const SERVICE = 'org.freedesktop.Notifications'
+const PATH = '/org/freedesktop/Notifications'
+const BUS = 'org.freedesktop.DBus'
+
+/** Notifications by the desktop's own service on the session bus. */
+export class DesktopNotifications implements Notifications {
+  private readonly clicks = new Map<number, () => void>()
+  private connected: Promise<MessageBus> | null = null
+
+  constructor(private readonly application: { name: string; title: string }) {}
+
+  async isSupported(): Promise<boolean> {
+    try {
+      // The service may be one that the bus starts when it is first called.
+      const [running, startable] = await Promise.all([
+        this.bus('ListNames'),
+        this.bus('ListActivatableNames'),
+      ])
+      return [running, startable].some(([names]) => (names as string[]).includes(SERVICE))
+    } catch {
+      return false
+    }
+  }
+
+  async show(notification: { title: string; body: string; onClick: () => void }): Promise<boolean> {
+    try {
+      const [capabilities] = await this.service('GetCapabilities')
+      const hasMarkup = (capabilities as string[]).includes('body-markup')
+      const [id] = await this.service('Notify', 'susssasa{sv}i', [
+        this.application.title,
+        0,
+        this.application.name,
+        notification.title,
+        hasMarkup ? escapeMarkup(notification.body) : notification.body,
+        ['default', ''],
+        { 'desktop-entry': new Variant('s', this.application.name) },
+        -1,
+      ])
+      this.clicks.set(id as number, notification.onClick)
+      return true
+    } catch {
+      return false
+    }
+  }
+
+  private async bus(member: string, signature?: string, body?: unknown[]): Promise<unknown[]> {
+    return call(await this.connect(), {
+      destination: BUS,
+      path: '/org/freedesktop/DBus',
+      interface: BUS,
+      member,
+      signature,
+      body,
+    })
+  }
+
+  private async service(member: string, signature?: string, body?: unknown[]): Promise<unknown[]> {
+    const bus = await this.connect()
+    return call(bus, { destination: SERVICE, path: PATH, interface: SERVICE, member, signature, body })
+  }
+
+  private connect(): Promise<MessageBus> {
+    this.connected ??= this.open().catch((error: unknown) => {
+      this.connected = null
+      throw error
+    })
+    return this.connected
+  }
+
+  private async open(): Promise<MessageBus> {
+    const bus = sessionBus()
+    await new Promise<void>((resolve, reject) => {
+      bus.once('connect', resolve)
+      // The library's types leave this event out.
+      ;(bus as EventEmitter).on('error', (error: Error) => {
+        this.connected = null
+        reject(error)
+      })
+    })
+    bus.on('message', (message) => this.hear(message))
+    await call(bus, {
+      destination: BUS,
+      path: '/org/freedesktop/DBus',
+      interface: BUS,
+      member: 'AddMatch',
+      signature: 's',
+      body: [`type='signal',sender='${SERVICE}',interface='${SERVICE}'`],
+    })
+    return bus
+  }
+
+  private hear({ interface: source, member, body }: Message): void {
+    if (source !== SERVICE) return
+    const id = body[0] as number
+    if (member === 'ActionInvoked') this.clicks.get(id)?.()
+    if (member === 'NotificationClosed') this.clicks.delete(id)
+  }
+}
+
+async function call(bus: MessageBus, message: ConstructorParameters<typeof Message>[0]): Promise<unknown[]> {
+  const answer = await bus.call(new Message(message))
+  return answer?.body ?? []
+}
+
+const escapeMarkup = (text: string) =>
+  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')

@@ -1,0 +1,143 @@
+import { chmod, mkdir } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { CallHandler } from './BridgeTransport'
+import { BrowserWindow } from './BrowserWindow'
+import { DesktopNotifications } from './DesktopNotifications'
+import { KeyringEncryption } from './KeyringEncryption'
+import { Listeners } from './Listeners'
+import { openAddress } from './openAddress'
+import { QuitCycle } from './QuitCycle'
+import { registerScheme } from './registerScheme'
+import { SingleInstance } from './SingleInstance'
+import { findBrowser, startBrowser } from './startBrowser'
+import { readSwitches } from './switches'
+import type { Shell, ShellEvents, ShellOptions, ShellWindow, WindowOptions } from './types'
+import { createUpdateClient } from './updates/createUpdateClient'
+import { CURRENT_LINK, findInstallation, LAUNCHER } from './updates/installation'
+import { Zenity } from './zenity'
+
+const TITLE = 'Zelvora'
+
+/** How long the end of the application waits for the browser's. */
+const BROWSER_PATIENCE = 2000
+
+/** The desktop as the host sees it, on Linux with the system's Chromium. */
+export async function createShell({ name, appDir }: ShellOptions): Promise<Shell> {
+  const installation = findInstallation(appDir)
+  const isPackaged = installation !== null
+  const switches = readSwitches(process.env, isPackaged)
+  const executable = findBrowser(switches)
+  const userDataDir = resolve(
+    switches.userData ?? join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), name),
+  )
+  await mkdir(userDataDir, { recursive: true })
+  await chmod(userDataDir, 0o700)
+
+  const listeners = new Listeners<ShellEvents>()
+  const handlers = new Map<string, CallHandler>()
+  const windows: BrowserWindow[] = []
+  const liveWindows = () => windows.filter((window) => !window.isDestroyed())
+  const instance = new SingleInstance(userDataDir, (argv) => listeners.emit('second-instance', argv))
+  const zenity = switches.headless ? null : Zenity.find(TITLE)
+
+  const quitCycle = new QuitCycle({
+    async closeWindows(force) {
+      const closed = await Promise.all(liveWindows().map((window) => window.close({ force })))
+      return closed.every(Boolean)
+    },
+    willQuit() {
+      let isHeld = false
+      listeners.emit('will-quit', { preventDefault: () => (isHeld = true) })
+      return !isHeld
+    },
+    async end() {
+      // What the page stored is safe only once its browser has ended too.
+      await Promise.race([
+        Promise.all(windows.map((window) => window.browserEnded())),
+        sleep(BROWSER_PATIENCE),
+      ])
+      process.exit()
+    },
+  })
+  const quit = () => void quitCycle.quit()
+  // Whoever ends the session by a signal waits for no answer, so an open draft is not asked about.
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+    process.on(signal, () => void quitCycle.quit(true))
+  }
+
+  /** The dialog's parent, or whichever window is open. */
+  const windowFor = (parent: ShellWindow | null | undefined) =>
+    liveWindows().find((window) => window === parent) ?? liveWindows()[0]
+
+  return {
+    platform: process.platform,
+    isPackaged,
+    userDataDir,
+    resourcesDir: appDir,
+    secrets: new KeyringEncryption(name),
+    notifications: new DesktopNotifications({ name, title: TITLE }),
+    updates: createUpdateClient({ installation, quit }),
+
+    requestSingleInstance: () => instance.request(process.argv.slice(1)),
+    releaseSingleInstance: () => instance.release(),
+    registerScheme(scheme) {
+      // An unseen window belongs to a test or a picture, which must not take over its user's links.
+      if (switches.headless) return
+      const command = installation
+        ? [join(installation.root, CURRENT_LINK, LAUNCHER)]
+        : ['env', `ZELVORA_USER_DATA=${userDataDir}`, process.execPath, resolve(process.argv[1] ?? '')]
+      const entry = isPackaged ? name : `${name}-dev`
+      registerScheme({ scheme, entry, title: TITLE, command, inMenu: isPackaged }).catch((error: unknown) =>
+        console.warn(`[shell] ${scheme}: links are not ours:`, error),
+      )
+    },
+
+    // All of it stands by the time the shell exists.
+    isReady: () => true,
+    whenReady: () => Promise.resolve(),
+    quit,
+    on: (event, handler) => listeners.on(event, handler),
+
+    createWindow(options) {
+      const window = new BrowserWindow(
+        options,
+        () =>
+          startBrowser({
+            executable,
+            profile: join(userDataDir, 'chromium'),
+            className: name,
+            size: options,
+            bootPage: bootPage(options),
+            switches,
+          }),
+        handlers,
+      )
+      windows.push(window)
+      window.on('closed', () => {
+        if (liveWindows().length === 0) listeners.emit('window-all-closed')
+      })
+      return window
+    },
+    async showMessageBox(options, parent) {
+      const window = windowFor(parent)
+      if (zenity) return zenity.showMessageBox(options, (await window?.pid()) ?? null)
+      return window ? window.ask(options) : options.cancelId
+    },
+    async pickFile(options, parent) {
+      const window = windowFor(parent)
+      if (zenity) return zenity.pickFile(options, (await window?.pid()) ?? null)
+      if (!window) throw new Error('There is no window to pick a file in')
+      return window.pickFile(options)
+    },
+    openExternal: openAddress,
+    handle: (channel, handler) => void handlers.set(channel, handler),
+  }
+}
+
+/** Stands in the window until the application's page can be loaded; an empty address would open a window with tabs. */
+function bootPage({ title, backgroundColor = 'white' }: WindowOptions): string {
+  const page = `<!doctype html><title>${title}</title><body style="background:${backgroundColor}">`
+  return `data:text/html;charset=utf-8,${encodeURIComponent(page)}`
+}

@@ -1,0 +1,41 @@
+import type { PageSession } from './PageSession'
+import type { FilePickerOptions } from './types'
+
+interface FileInput {
+  type: string
+  accept: string
+  files: unknown[]
+  click(): void
+  addEventListener(name: 'change' | 'cancel', listener: () => void): void
+}
+declare const document: { createElement(tag: 'input'): FileInput }
+
+/** Answers the chosen file. Runs in the page as source text. */
+function chooseFile(accept: string): Promise<unknown> {
+  return new Promise((resolve) => {
+    const input = document.createElement('input')
+    input.type = 'file'
+    input.accept = accept
+    input.addEventListener('change', () => resolve(input.files[0] ?? null))
+    input.addEventListener('cancel', () => resolve(null))
+    input.click()
+  })
+}
+
+/** The browser's own file dialog. The page itself never learns of it, nor where the file lies. */
+export async function pickFileInPage(
+  session: PageSession,
+  options: FilePickerOptions,
+): Promise<string | null> {
+  const { executionContextId } = await session.send('Page.createIsolatedWorld', { frameId: session.targetId })
+  const accept = options.extensions.map((extension) => `.${extension}`).join(',')
+  const { result } = await session.send('Runtime.evaluate', {
+    expression: `(${chooseFile.toString()})(${JSON.stringify(accept)})`,
+    contextId: executionContextId,
+    awaitPromise: true,
+    userGesture: true,
+  })
+  if (!result.objectId) return null
+  const { path } = await session.send('DOM.getFileInfo', { objectId: result.objectId })
+  return path
+}

@@ -1,0 +1,108 @@
+import { spawn } from 'node:child_process'
+import type { Readable, Writable } from 'node:stream'
+import { prepareProfile } from './browserProfile'
+import { DevToolsPipe } from './DevToolsPipe'
+import { findExecutable } from './findExecutable'
+import { runProgram } from './runProgram'
+import type { Switches } from './switches'
+
+/** Keeps the browser from asking, offering or fetching anything of its own accord. */
+const QUIET = [
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--disable-default-apps',
+  '--disable-extensions',
+  '--disable-sync',
+  '--disable-background-networking',
+  '--disable-background-mode',
+  '--disable-component-update',
+  '--disable-breakpad',
+  '--disable-search-engine-choice-screen',
+  '--disable-hang-monitor',
+  '--hide-crash-restore-bubble',
+  '--password-store=basic',
+  '--disable-features=Translate,MediaRouter,OptimizationHints,GlobalMediaControls,AutofillServerCommunication',
+]
+
+export interface Browser {
+  readonly pipe: DevToolsPipe
+  readonly pid: number
+  /** Settles when the process has ended, however it did. */
+  readonly ended: Promise<void>
+  kill(): void
+  /** Opens one more window without tabs or an address bar. */
+  openWindow(url: string, size: { width: number; height: number }): Promise<void>
+}
+
+export interface BrowserOptions {
+  executable: string
+  profile: string
+  /** The window's class, by which the desktop tells applications apart. */
+  className: string
+  size: { width: number; height: number }
+  /** What the window shows until the DevTools connection stands. */
+  bootPage: string
+  switches: Switches
+}
+
+export function findBrowser(switches: Switches): string {
+  const found =
+    switches.browser ??
+    findExecutable('chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome')
+  if (found) return found
+  throw new Error('Chromium was not found. Install it, or set ZELVORA_BROWSER to the path of one.')
+}
+
+export async function startBrowser(options: BrowserOptions): Promise<Browser> {
+  const { profile, switches, size } = options
+  // The browser's own sandbox refuses to run as root.
+  const asRoot = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
+  await prepareProfile(profile)
+  const child = spawn(
+    options.executable,
+    [
+      '--remote-debugging-pipe',
+      `--user-data-dir=${profile}`,
+      `--class=${options.className}`,
+      `--window-size=${size.width},${size.height}`,
+      ...QUIET,
+      ...asRoot,
+      ...(switches.headless ? ['--headless=new'] : []),
+      ...(switches.debugPort ? ['--remote-debugging-port=0'] : []),
+      ...switches.browserArgs,
+      `--app=${options.bootPage}`,
+    ],
+    // A group of its own: Ctrl+C in a terminal reaches the host alone, which then closes the window in order.
+    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], detached: true },
+  )
+  const ended = new Promise<void>((resolve) => {
+    child.once('exit', () => resolve())
+    child.once('error', () => resolve())
+  })
+  await new Promise<void>((resolve, reject) => {
+    child.once('spawn', resolve)
+    child.once('error', reject)
+  })
+  const [, , , input, output] = child.stdio
+  const pipe = new DevToolsPipe(input as Writable, output as Readable)
+  return {
+    pipe,
+    pid: child.pid ?? 0,
+    ended,
+    kill: () => child.kill('SIGKILL'),
+    async openWindow(url, { width, height }) {
+      if (switches.headless) {
+        await pipe.send('Target.createTarget', { url, newWindow: true, width, height })
+        return
+      }
+      // Through the protocol it would get tabs. A second start hands its command line to the browser that runs.
+      await runProgram(options.executable, [
+        `--user-data-dir=${profile}`,
+        `--class=${options.className}`,
+        `--window-size=${width},${height}`,
+        ...asRoot,
+        `--app=${url}`,
+      ])
+    },
+  }
+}
