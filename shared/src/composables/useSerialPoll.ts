@@ -1,4 +1,5 @@
 import { getCurrentScope, onScopeDispose, readonly, ref } from 'vue'
+import { isCancellation } from '../lib/isCancellation'
 
 export const DEFAULT_ERROR_THRESHOLD = 5
 export const DEFAULT_BACKOFF_BASE_MS = 1000
@@ -110,9 +111,4 @@ export function useSerialPoll(tick: (signal: AbortSignal) => Promise<unknown>, o
     start,
     stop,
   }
-}
-
-function isCancellation(error: unknown): boolean {
-  if (typeof error !== 'object' || error === null) return false
-  return ('name' in error && error.name === 'AbortError') || ('aborted' in error && error.aborted === true)
 }

@@ -1,0 +1,28 @@
+import type { Component } from 'vue'
+import type { RouteRecordRaw } from 'vue-router'
+import { withChunkTimeout } from '../lib/routeChunkRecovery'
+import { SHARED_ROUTES, type SharedRoute, type ShellName } from './manifest'
+
+export { SHARED_ROUTES, type SharedRoute, type ShellName }
+
+/** The shared pages that one front end mounts, in the manifest's order. */
+export function sharedRoutesFor(
+  app: ShellName,
+  manifest: readonly SharedRoute[] = SHARED_ROUTES,
+): RouteRecordRaw[] {
+  return manifest
+    .filter(({ apps }) => apps.includes(app))
+    .map((route): RouteRecordRaw => {
+      if (route.redirect !== undefined) return { path: route.path, redirect: route.redirect }
+      const { path, component } = route
+      const meta = route.metaByApp?.[app] ?? route.meta
+      return {
+        path,
+        component:
+          typeof component === 'function'
+            ? withChunkTimeout(component as () => Promise<Component>)
+            : component,
+        ...(meta && { meta }),
+      }
+    })
+}
