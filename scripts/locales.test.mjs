@@ -41,7 +41,7 @@ describe('entries', () => {
       ['Нет', 'No'],
       ['Две строки', 'Two lines'],
     ])
-    expect(problems.map(({ area }) => area)).toEqual(['a', 'b'])
+    expect(problems.map(({ area }) => area)).toEqual(['a', 'a', 'b'])
   })
 })
 

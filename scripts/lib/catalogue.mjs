@@ -60,7 +60,10 @@ export function readEntries(sources) {
       const wrong = entryProblems({ key, english })
       if (inArea.has(key)) wrong.push('stands twice in this file')
       else if (known && known.english !== english) {
+        // Both areas hear of it: either may be the one that was just edited.
         wrong.push(`${known.area}.json has other English for it: ${JSON.stringify(known.english)}`)
+        const text = `${JSON.stringify(key)}: ${area}.json has other English for it: ${JSON.stringify(english)}`
+        problems.push({ area: known.area, text })
       }
       inArea.add(key)
       if (wrong.length === 0) entries.set(key, known ?? { key, english, area })
