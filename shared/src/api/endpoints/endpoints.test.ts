@@ -1,0 +1,202 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { onServerStateEvent, type ServerStateEvent } from '@shared/lib/serverStateBus'
+import { HUNG, json, playService, type PlayedCall } from '../../../../test/ui/playedService'
+import { api, ApiError, createApi, setApiBase, setUnauthorizedHandler } from '..'
+
+const onUnauthorized = vi.fn()
+
+beforeEach(() => {
+  setApiBase('https://zelvora.test')
+  createApi(() => 'Bearer secret')
+  setUnauthorizedHandler(onUnauthorized)
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+const draft = {
+  title: '',
+  salary: null,
+  skills: [],
+  about: '',
+  experience: [],
+  no_experience: true,
+  education: [],
+}
+
+it.each<[string, () => Promise<unknown>, unknown?]>([
+  ['POST /auth/vk%2F..%2Fme/link/start', () => api.oauthLinkStart('vk/../me')],
+  ['POST /auth/telegram-link', () => api.telegramLinkStart(''), {}],
+  ['POST /hh/login/start', () => api.hhLoginStart('a@b.c'), { reauth_email: 'a@b.c' }],
+  ['POST /hh/login/start', () => api.hhLoginStart('', null), { reauth_session_id: null }],
+  ['POST /hh/login/start', () => api.hhLoginStart(), {}],
+  ['GET /locations/suggest?text=%D0%A3%D1%84%D0%B0%20%26', () => api.suggestAreas('Уфа &')],
+  ['GET /blacklist', () => api.getBlacklist(null)],
+  ['GET /blacklist?hh_session_id=0', () => api.getBlacklist(0)],
+  ['DELETE /blacklist/7?hh_session_id=3', () => api.removeFromBlacklist(7, 3)],
+  ['POST /blacklist', () => api.addToBlacklist('Рога', null), { company: 'Рога' }],
+  ['PUT /robot-reply', () => api.toggleRobotReply()],
+  [
+    'POST /cover-letter-prompt/fixed',
+    () => api.generateFixedCoverLetter(),
+    { resume_text: null, model: null },
+  ],
+  ['POST /radars/5/run', () => api.runRadarNow(5)],
+  ['POST /radars/5/run', () => api.runRadarNow(5, { target_vacancies: 20 }), { target_vacancies: 20 }],
+  ['GET /vacancies?query=c%2B%2B&page=0', () => api.searchVacancies('c++')],
+  [
+    'POST /vacancies/feedback',
+    () => api.dismissVacancy('v1'),
+    { parser_vacancy_id: 'v1', action: 'dismiss' },
+  ],
+  ['POST /my-resume/hh-refresh', () => api.refreshResumeFromHH(), {}],
+  ['POST /vacancies/apply-liked', () => api.applyLiked()],
+  [
+    'POST /roast',
+    () => api.roastResume(''),
+    { resume_text: null, model: null, preset: null, is_retry: false, resume_url: null },
+  ],
+  [
+    'POST /rewrite/preview',
+    () => api.rewritePreview('текст', null, null, []),
+    { resume_text: 'текст', model: null, resume_url: null, required_sections: null },
+  ],
+  ['POST /resume/undo', () => api.resumeUndo(), {}],
+  ['POST /resume-history/9/restore', () => api.resumeHistoryRestore(9), {}],
+  ['PUT /resume-builder/runs/2/draft', () => api.resumeBuilderUpdateDraft(2, draft), { draft }],
+  ['GET /resume-checklist', () => api.getResumeChecklist()],
+  [
+    'PUT /resume-checklist',
+    () => api.updateResumeChecklist(['a'], { ownerId: 4 }),
+    { checked: ['a'], owner_id: 4 },
+  ],
+  ['PUT /resume-boost/hours', () => api.setBoostHours(null), { hours: null }],
+  ['POST /resume-boost/now', () => api.boostResumeNow(), {}],
+  [
+    'POST /linkedin-content',
+    () => api.linkedinContent('about', 'профиль'),
+    { section: 'about', profile_text: 'профиль', focus_keywords: [], model: null },
+  ],
+  ['GET /applications?limit=50&offset=0', () => api.getApplications('', undefined, undefined, null, '  ')],
+  [
+    'GET /applications?status=error&platform=hh&query=vue&period=7d&session_id=0&limit=20&offset=40',
+    () => api.getApplications('error', 20, 40, 'hh', ' vue ', { period: '7d', session_id: 0 }),
+  ],
+  [
+    'GET /funnel/stage?stage=sent&as_of=2026-01-01T00%3A00%3A00%2B03%3A00&limit=50',
+    () => api.getFunnelStage('sent', { as_of: '2026-01-01T00:00:00+03:00', limit: 50 }),
+  ],
+  ['PATCH /applications/1/outcome', () => api.patchApplicationOutcome(1, null), { outcome: null }],
+  [
+    'GET /robot-reply/report?day=2026-01-02&offset=0&limit=50&unassigned=true',
+    () => api.getDailyReplyReport('2026-01-02', 0, 50, null, { kind: '', session_id: 0, unassigned: true }),
+  ],
+  ['GET /market?query=vue&days=90', () => api.getMarketStats('vue', [], 90)],
+  ['GET /market?query=vue&sources=hh%2Cavito', () => api.getMarketStats('vue', ['hh', 'avito'])],
+])('%s', async (expected, call, body) => {
+  const calls = playService()
+  await call()
+  expect(calls.map(({ method, path }) => `${method} ${path.replace('/api', '')}`)).toEqual([expected])
+  expect(calls[0]?.body).toEqual(body)
+})
+
+it('uploads files as forms, whose type the network layer chooses', async () => {
+  const calls = playService()
+  const file = new File(['%PDF'], 'cv.pdf')
+  await api.uploadResumeFile(file)
+  await api.roastUploadPdf(file, null, 'it')
+  expect(calls.map(({ body }) => Object.keys(Object.fromEntries(body as FormData)))).toEqual([
+    ['file'],
+    ['file', 'preset'],
+  ])
+  expect(calls.map(({ headers }) => headers.get('Content-Type'))).toEqual([null, null])
+})
+
+it.each<[string, () => Promise<unknown>, object, ServerStateEvent[]]>([
+  ['an activated account', () => api.activateHhSession(1), {}, ['hh-session-switched']],
+  ['a deleted account', () => api.deleteHhSession(1), {}, ['hh-session-switched']],
+  ['a renamed account', () => api.updateHhSessionLabel(1, 'Мой'), {}, []],
+  ['refused settings', () => api.updateSettings({}), { ok: false }, ['settings-mutated']],
+  ['an own provider', () => api.deleteUserLLMProviderSettings(), { ok: true }, ['llm-provider-mutated']],
+  ['a provider that stayed', () => api.deleteUserLLMProviderSettings(), { ok: false }, []],
+  ['another resume', () => api.refreshResumeFromHH({ resume_url: null }), {}, ['settings-mutated']],
+  ['the same resume', () => api.refreshResumeFromHH({ expected_hh_session_id: 1 }), {}, []],
+])('tells the window about %s, but never about a failed call', async (_title, call, answer, expected) => {
+  const events: ServerStateEvent[] = []
+  const unsubscribe = onServerStateEvent((event) => events.push(event))
+  playService(() => json({}, 400))
+  await expect(call()).rejects.toBeInstanceOf(ApiError)
+  expect(events).toEqual([])
+  playService(() => answer)
+  await call()
+  unsubscribe()
+  expect(events).toEqual(expected)
+})
+
+it('repeats a costly call under its old key until the outcome is known', async () => {
+  let answer = () => json({}, 500)
+  const calls = playService((call) => (call.path === '/api/health' ? { status: 'ok' } : answer()))
+  const turn = (question: number) => api.resumeBuilderTurn(1, { answer: 'Да' }, null, question)
+  await turn(3).catch(() => {})
+  await turn(4).catch(() => {})
+  answer = () => json({ ok: false, error: 'ai_failed' })
+  await turn(3)
+  await turn(3)
+  const keys = calls
+    .filter(({ path }) => path !== '/api/health')
+    .map(({ headers }) => headers.get('Idempotency-Key'))
+  expect(keys[2]).toBe(keys[0])
+  expect(new Set(keys).size).toBe(3)
+})
+
+it('gives slow work its time, whatever the caller says', async () => {
+  vi.useFakeTimers()
+  playService((call) => (call.path === '/api/health' ? {} : HUNG))
+  const settled = vi.fn()
+  const request = { action: 'ideas' } as Parameters<typeof api.linkedinWriting>[0]
+  const writing = api.linkedinWriting(request, { timeoutMs: 10 }).catch(settled)
+  await vi.advanceTimersByTimeAsync(114_999)
+  expect(settled).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(1)
+  await writing
+  expect(settled).toHaveBeenCalledOnce()
+})
+
+it('reports disturb nobody: not by a failure, not by a 401', async () => {
+  const calls = playService(() => json({}, 401))
+  await api.reportClientError({ kind: 'render', message: 'x' })
+  expect(onUnauthorized).not.toHaveBeenCalled()
+  expect(calls[0]).toMatchObject({
+    body: { kind: 'render', message: 'x', app: 'desktop' },
+    init: { keepalive: true },
+  })
+  playService(() => Promise.reject(new TypeError('fetch failed')))
+  await api.trackEvent('onboarding_shown', 'desktop:shown')
+})
+
+it('saves the history as a file, and says so when it can’t', async () => {
+  const file = vi.spyOn(URL, 'createObjectURL').mockReturnValue('blob:history')
+  const release = vi.spyOn(URL, 'revokeObjectURL').mockReturnValue()
+  const saved: string[] = []
+  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
+    saved.push(this.download)
+  })
+  let sent: PlayedCall | undefined
+  playService((call) => {
+    sent = call
+    return new Response('a,b')
+  })
+  await api.exportApplicationsCsv()
+  expect(sent?.headers.get('Authorization')).toBe('Bearer secret')
+  expect(saved).toEqual(['applications.csv'])
+  expect(await (file.mock.calls[0]?.[0] as Blob).text()).toBe('a,b')
+  expect(release).toHaveBeenCalledWith('blob:history')
+
+  playService(() => new Response('<html>', { status: 500 }))
+  await expect(api.exportApplicationsCsv()).rejects.toMatchObject({
+    status: 500,
+    message: 'Не удалось выгрузить историю откликов. Попробуй ещё раз через минуту.',
+  })
+  expect(saved).toHaveLength(1)
+})

@@ -1,0 +1,51 @@
+import { vi } from 'vitest'
+
+export interface PlayedCall {
+  method: string
+  /** With its query, without the origin. */
+  path: string
+  headers: Headers
+  /** Parsed when it was JSON. */
+  body: unknown
+  init: RequestInit
+}
+
+type Answer = Response | object | Promise<Response | object>
+
+/**
+ * Stands in for the network: answers every `fetch` and notes it. An object is a JSON answer, and a promise
+ * that never settles a hung one, which the caller's signal can still end.
+ */
+export function playService(answer: (call: PlayedCall) => Answer = () => ({})): PlayedCall[] {
+  const calls: PlayedCall[] = []
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit = {}) => {
+    const call: PlayedCall = {
+      method: init.method ?? 'GET',
+      path: url.replace(/^https?:\/\/[^/]+/, ''),
+      headers: new Headers(init.headers),
+      body: typeof init.body === 'string' ? (JSON.parse(init.body) as unknown) : init.body,
+      init,
+    }
+    calls.push(call)
+    const result = await Promise.race([answer(call), cancellation(init.signal)])
+    return result instanceof Response ? result : json(result)
+  })
+  return calls
+}
+
+export function json(body: unknown, status = 200, headers: Record<string, string> = {}): Response {
+  return new Response(JSON.stringify(body), {
+    status,
+    headers: { 'Content-Type': 'application/json', ...headers },
+  })
+}
+
+export const HUNG = new Promise<never>(() => {})
+
+function cancellation(signal: AbortSignal | null | undefined): Promise<never> {
+  return new Promise((_, reject) => {
+    const stop = () => reject(new DOMException('This operation was aborted', 'AbortError'))
+    if (signal?.aborted) stop()
+    else signal?.addEventListener('abort', stop, { once: true })
+  })
+}
