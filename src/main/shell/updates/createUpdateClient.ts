@@ -54,14 +54,12 @@ class FeedUpdateClient implements UpdateClient {
   private isBusy = false
   /** The version that waits to be installed. */
   private ready: string | null = null
-  private isRestarting = false
 
   constructor(
     private readonly installation: Installation,
     private readonly quit: () => void,
   ) {
     this.versions = join(installation.root, VERSIONS_FOLDER)
-    process.on('exit', () => this.restart())
   }
 
   on<K extends keyof UpdateClientEvents>(event: K, handler: UpdateClientEvents[K]): void {
@@ -92,12 +90,12 @@ class FeedUpdateClient implements UpdateClient {
   quitAndInstall(): void {
     if (!this.ready) throw new Error('no update was downloaded')
     switchLink(this.installation.root, this.ready)
-    this.isRestarting = true
+    process.off('exit', this.restart).once('exit', this.restart)
     this.quit()
   }
 
   cancelRestart(): void {
-    this.isRestarting = false
+    process.off('exit', this.restart)
   }
 
   /** Puts the offered version beside the running one, whole or not at all. */
@@ -139,8 +137,7 @@ class FeedUpdateClient implements UpdateClient {
   }
 
   /** Runs as the last act of this process: only then are the window's profile and the lock free. */
-  private restart(): void {
-    if (!this.isRestarting) return
+  private readonly restart = (): void => {
     this.events.emit('before-quit-for-update')
     const launcher = join(this.installation.root, CURRENT_LINK, LAUNCHER)
     spawn(launcher, { detached: true, stdio: 'ignore' }).unref()
