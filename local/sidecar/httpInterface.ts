@@ -21,8 +21,12 @@ export class HttpInterface {
   readonly #faults = new Faults()
   readonly #token: Buffer
 
-  constructor(token: string) {
+  /** Pages for the system's browser, which has no token: each guards itself. */
+  readonly #pages: Router
+
+  constructor(token: string, pages: Router) {
     this.#token = Buffer.from(token)
+    this.#pages = pages
     this.#faults.addRoutes(this.routes)
   }
 
@@ -41,11 +45,17 @@ export class HttpInterface {
       response.end()
       return
     }
+    const { headers } = request
+    const call = { method, path, query: url.searchParams, headers, request, response }
+    const page = this.#pages.find(method, path)
+    if (page) {
+      await page.handler({ ...call, params: page.params, body: undefined })
+      return
+    }
     // A stream's opener cannot send headers, so there, and only there, the token rides in the query.
     const given = path === '/events' ? url.searchParams.get('token') : request.headers['x-local-token']
     if (!this.#isToken(given)) throw new Refusal(401, { detail: 'invalid_local_token' })
 
-    const { headers } = request
     const body = await readJson(request)
     if (!path.startsWith('/__control/')) {
       const seen = { at: Date.now(), method, path, query: url.search, headers, body }
@@ -53,17 +63,7 @@ export class HttpInterface {
     }
     const route = this.routes.find(method, path)
     if (!route) throw new Refusal(404, { detail: 'Not Found' })
-    const call = {
-      method,
-      path,
-      params: route.params,
-      query: url.searchParams,
-      headers,
-      body,
-      request,
-      response,
-    }
-    const answer = await route.handler(call)
+    const answer = await route.handler({ ...call, params: route.params, body })
     if (answer !== HANDLED) sendJson(response, 200, answer)
   }
 

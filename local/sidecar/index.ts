@@ -1,23 +1,67 @@
+import { loadScenario } from '../scenarios'
 import { listen } from '../shared/http'
-import { EventStream } from './eventStream'
+import { accountEndpoints } from './account/accountEndpoints'
+import { boardEndpoints } from './boards/boardEndpoints'
+import { BoardLogin } from './boards/BoardLogin'
+import { BrowserInstall } from './boards/BrowserInstall'
+import { controlRoutes } from './control'
 import { HttpInterface } from './httpInterface'
 import { parseLaunchArguments } from './launchArguments'
+import { answerEndpoints } from './linkedin/answerEndpoints'
+import { linkedinEndpoints } from './linkedin/linkedinEndpoints'
+import { profileTools } from './linkedin/profileTools'
+import { ScheduledStart } from './linkedin/ScheduledStart'
 import { ProcessLife } from './processLife'
+import { ReviewQueue } from './runs/ReviewQueue'
+import { runEndpoints } from './runs/runEndpoints'
+import { Scheduler } from './runs/Scheduler'
+import { SingleRun } from './runs/SingleRun'
+import { taskEndpoints } from './runs/taskEndpoints'
+import { Sidecar } from './Sidecar'
+import { seedUser } from './state/seedUser'
 
+/**
+ * A small stand-in for the program that drives the job boards. The application starts it as it starts the real one;
+ * what it does to the boards is played, everything else is real.
+ */
 const launch = parseLaunchArguments(process.argv.slice(2))
-const life = new ProcessLife(() => {})
-const http = new HttpInterface(launch.token)
-const events = new EventStream()
+const sidecar = new Sidecar(launch, loadScenario(process.env.ZELVORA_SCENARIO || 'default').sidecar)
+const life = new ProcessLife(() => sidecar.state.flush())
+const scheduler = new Scheduler(sidecar)
+const onFree = () => scheduler.pump()
+const single = new SingleRun(sidecar, onFree)
+const review = new ReviewQueue(sidecar, onFree)
+const login = new BoardLogin(sidecar, onFree)
+const install = new BrowserInstall(sidecar)
+const schedule = new ScheduledStart(sidecar, scheduler)
 
-http.routes
-  .on('GET', '/health', () => ({ ok: true, running: false, chromium: 'installed', resumable: false }))
-  .on('GET', '/events', (call) => events.open(call))
-  .on('POST', '/__control/process', ({ body }) => {
-    const { ignore_signals: ignore, crash } = (body ?? {}) as { ignore_signals?: boolean; crash?: boolean }
-    if (ignore !== undefined) life.ignoreSignals(ignore)
-    if (crash) life.crash()
-    return { ok: true, pid: process.pid, worker_pid: life.workerPid }
+const http = new HttpInterface(launch.token, sidecar.windows.pages)
+const { routes } = http
+routes
+  .on('GET', '/events', (call) => sidecar.events.open(call))
+  .on('GET', '/health', () => {
+    const user = sidecar.userOrNull
+    const saved = (user?.sessions ?? []).map((board) => [`${board}_session`, 'saved'])
+    return {
+      ok: true,
+      running: single.current !== null,
+      chromium: install.chromium,
+      resumable: user?.tasks.at(-1)?.state === 'interrupted',
+      ...(Object.fromEntries(saved) as Record<string, string>),
+    }
   })
+accountEndpoints(routes, sidecar, () => {
+  if (!Object.keys(sidecar.state.data.users).length) seedUser(sidecar, scheduler)
+  scheduler.pump()
+})
+taskEndpoints(routes, sidecar, scheduler)
+runEndpoints(routes, sidecar, single, review)
+boardEndpoints(routes, sidecar, login, install)
+linkedinEndpoints(routes, sidecar)
+answerEndpoints(routes, sidecar)
+profileTools(routes, sidecar, onFree)
+controlRoutes(routes, { sidecar, life, scheduler, single, review, login, install, schedule })
 
 const { port } = await listen(http.handle, launch.port)
+sidecar.windows.port = port
 process.stdout.write(`${JSON.stringify({ port })}\n`)

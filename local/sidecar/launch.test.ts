@@ -67,7 +67,7 @@ it('ends by itself when its parent is gone', async () => {
   const launcher = await installSidecar()
   const script = `
     const { spawn } = require('node:child_process')
-    const args = ['--port', '0', '--token', 't', '--db', '/dev/null']
+    const args = ['--port', '0', '--token', 't', '--db', ${JSON.stringify(`${launcher}.db`)}]
     spawn(${JSON.stringify(launcher)}, args, { detached: true }).stdout.pipe(process.stdout)`
   const parent = spawn(process.execPath, ['-e', script], { stdio: ['ignore', 'pipe', 'inherit'] })
   const [line] = (await once(parent.stdout, 'data')) as [Buffer]

@@ -1,0 +1,29 @@
+import type { Scenario } from './Scenario'
+import { everyday } from './default'
+import { ANNA, MAIN_ACCOUNT, NEWCOMER } from './people'
+
+/** Every state that an HH account on the server can be in. */
+export const accounts: Scenario = {
+  ...everyday,
+  service: {
+    people: [
+      {
+        ...ANNA,
+        hhAccounts: [
+          MAIN_ACCOUNT,
+          {
+            identity: '79991234567',
+            label: 'Аналитика',
+            used: 200,
+            pausedUntil: Date.now() + 60 * 60 * 1000,
+            resumes: [{ url: 'https://hh.ru/resume/77aa10b2ff0b7e41', title: 'Аналитик данных' }],
+          },
+          { identity: 'sokolova.work@example.com', valid: false },
+          { identity: 'vk:id48210377', displayName: 'Анна С.', used: 176 },
+          { identity: MAIN_ACCOUNT.identity, valid: false, duplicateOf: 1 },
+        ],
+      },
+      NEWCOMER,
+    ],
+  },
+}

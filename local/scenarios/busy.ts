@@ -1,0 +1,48 @@
+import type { Board } from '../sidecar/state/UserState'
+import type { Scenario, SeedRun } from './Scenario'
+import { everyday } from './default'
+
+const QUERIES: [Board, string][] = [
+  ['hh', 'руководитель отдела продаж'],
+  ['linkedin', 'Senior Product Manager'],
+  ['avito', 'водитель категории B'],
+  ['hh', 'ведущий специалист по внедрению корпоративных информационных систем'],
+  ['hh', 'бухгалтер на первичную документацию'],
+  ['avito', 'администратор кофейни'],
+  ['linkedin', 'Marketing Data Analyst'],
+]
+
+const ENDS = [undefined, undefined, 'cancelled', undefined, 'browser_closed', 'daily_limit']
+
+const finished = Array.from({ length: 36 }, (_, index): SeedRun => {
+  const [board, query] = QUERIES[index % QUERIES.length] ?? ['hh', '']
+  const stoppedBy = ENDS[index % ENDS.length]
+  return {
+    board,
+    query,
+    target: 5 + (index % 4) * 5,
+    startedMinutesAgo: 9000 - index * 240,
+    tookMinutes: 6 + (index % 7) * 5,
+    ...(stoppedBy ? { steps: 7, stoppedBy } : {}),
+  }
+})
+
+/** A heavy user: three boards, runs on two of them, a long queue and a longer history. */
+export const busy: Scenario = {
+  service: everyday.service,
+  sidecar: {
+    ...everyday.sidecar,
+    sessions: ['hh', 'linkedin', 'avito'],
+    runs: [
+      ...finished,
+      { board: 'hh', query: 'менеджер по продажам', target: 60, startedMinutesAgo: 48, steps: 40 },
+      { board: 'avito', query: 'курьер', target: 30, startedMinutesAgo: 9, steps: 12 },
+      ...QUERIES.map(([board, query], index) => ({
+        board,
+        query,
+        target: 20,
+        startedMinutesAgo: 8 - index,
+      })),
+    ],
+  },
+}

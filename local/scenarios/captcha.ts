@@ -1,0 +1,21 @@
+import type { Scenario } from './Scenario'
+import { everyday } from './default'
+
+/** A run that can't go on without the user. */
+export const captcha: Scenario = {
+  service: everyday.service,
+  sidecar: {
+    ...everyday.sidecar,
+    runs: [
+      { board: 'hh', query: 'продуктовый аналитик', target: 25, startedMinutesAgo: 1530, tookMinutes: 41 },
+      {
+        board: 'hh',
+        query: 'аналитик данных',
+        target: 20,
+        startedMinutesAgo: 17,
+        steps: 11,
+        needs: 'captcha',
+      },
+    ],
+  },
+}

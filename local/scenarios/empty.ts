@@ -1,0 +1,15 @@
+import type { Scenario } from './Scenario'
+import { ANNA, QUIET_ACCOUNT } from './people'
+
+/** Everything is connected and nothing has been done yet. */
+export const empty: Scenario = {
+  service: {
+    people: [
+      { ...ANNA, hhAccounts: [QUIET_ACCOUNT], savedQueries: [], usedElsewhere: { linkedin: 0, avito: 0 } },
+    ],
+  },
+  sidecar: {
+    sessions: ['hh', 'linkedin', 'avito'],
+    hhAccounts: [{ display_name: 'Анна Соколова', hh_email: 'anna.sokolova@example.com' }],
+  },
+}

@@ -1,0 +1,8 @@
+import type { Scenario } from './Scenario'
+import { NEWCOMER } from './people'
+
+/** The first minute: no board is connected, and the browser for them is still to be downloaded. */
+export const first: Scenario = {
+  service: { people: [NEWCOMER] },
+  sidecar: { chromium: 'missing' },
+}

@@ -1,0 +1,28 @@
+import { accounts } from './accounts'
+import { busy } from './busy'
+import { captcha } from './captcha'
+import { everyday } from './default'
+import { empty } from './empty'
+import { first } from './first'
+import type { Scenario } from './Scenario'
+import { serverCaptcha, serverQueue, serverRun } from './serverRuns'
+
+const SCENARIOS: Record<string, Scenario> = {
+  default: everyday,
+  first,
+  captcha,
+  busy,
+  empty,
+  accounts,
+  'server-run': serverRun,
+  'server-queue': serverQueue,
+  'server-captcha': serverCaptcha,
+}
+
+/** The situation of that name, in which the local service and the local sidecar begin. */
+export function loadScenario(name: string): Scenario {
+  const scenario = Object.hasOwn(SCENARIOS, name) ? SCENARIOS[name] : undefined
+  if (!scenario)
+    throw new Error(`unknown scenario "${name}"; there are: ${Object.keys(SCENARIOS).join(', ')}`)
+  return scenario
+}

@@ -1,0 +1,78 @@
+import type { HhAccountSeed } from '../service/accounts/HhAccounts'
+import type { PersonSeed } from '../service/people'
+
+const HOUR_MS = 60 * 60 * 1000
+
+const resume = (id: string, title: string) => ({ url: `https://hh.ru/resume/${id}`, title })
+
+/** Anna's account on HH before its first application. */
+export const QUIET_ACCOUNT: HhAccountSeed = {
+  identity: 'anna.sokolova@example.com',
+  displayName: 'Анна Соколова',
+  label: 'Основной',
+  resumes: [
+    resume('8f2ac1d4ff0b7e31', 'Ведущий аналитик данных'),
+    resume('1b77e09cff0b7e32', 'Продуктовый аналитик'),
+    resume(
+      'c40d5e6aff0b7e33',
+      'Руководитель направления аналитики клиентского опыта и исследований рынка (удалённо, с командировками)',
+    ),
+  ],
+}
+
+/** The same account after some weeks of use. */
+export const MAIN_ACCOUNT: HhAccountSeed = {
+  ...QUIET_ACCOUNT,
+  used: 34,
+  filters: {
+    salary_min: 220_000,
+    exclude_keywords: 'стажёр,junior,продажи',
+    work_format: 'REMOTE,HYBRID',
+    experience: 'between3And6,moreThan6',
+  },
+  blacklist: ['Рога и Копыта', 'Объединённая розничная компания «Всё для дома и сада»'],
+  activity: {
+    daily: [38, 52, 0, 61, 47, 29, 41],
+    funnel: { sent: 208, viewed: 126, invited: 24, interview: 11, offer: 2, declined: 41 },
+    skipped: 187,
+    error: 9,
+    employers: [
+      { name: 'Синий Кит', count: 14 },
+      { name: 'Банк Маяк', count: 11 },
+      { name: 'Северная Почта', count: 9 },
+      { name: 'Объединённая розничная компания «Всё для дома и сада»', count: 6 },
+      { name: 'Тёплый Стек', count: 4 },
+    ],
+  },
+}
+
+/** Somebody who has used the application for weeks. */
+export const ANNA: PersonSeed = {
+  email: 'anna.sokolova@example.com',
+  username: 'Анна Соколова',
+  telegramId: 512_874_103,
+  introDone: true,
+  settings: { display_name: 'Анна Соколова', gender: 'female', ignore_ai_cover_letter_filter: false },
+  hhAccounts: [MAIN_ACCOUNT],
+  savedQueries: [
+    {
+      id: 1,
+      name: 'Аналитик удалённо',
+      search_query: 'аналитик данных',
+      target_vacancies: 20,
+      filter_area_codes: '',
+    },
+    {
+      id: 2,
+      name: 'Продукт, Питер',
+      search_query: 'продуктовый аналитик',
+      target_vacancies: 10,
+      filter_area_codes: '2',
+    },
+  ],
+  boost: { enabled: true, hours: null, lastAt: Date.now() - 3 * HOUR_MS },
+  usedElsewhere: { linkedin: 3, avito: 7 },
+}
+
+/** Somebody who has never opened it before. */
+export const NEWCOMER: PersonSeed = { email: 'novichok@example.com', username: 'Новый пользователь' }

@@ -1,0 +1,76 @@
+import { dirname } from 'node:path'
+import type { SidecarScenario } from '../scenarios/Scenario'
+import { ServiceSession } from './account/ServiceSession'
+import { BoardWindows } from './boards/BoardWindows'
+import { refuse } from './body'
+import { EventStream } from './eventStream'
+import type { LaunchArguments } from './launchArguments'
+import { Pace } from './runs/Pace'
+import { StateFile } from './state/StateFile'
+import { type Board, isUnfinished, newUserState, type Task, type UserState } from './state/UserState'
+
+/** What one run of the sidecar knows; everything else works on it. */
+export class Sidecar {
+  readonly events = new EventStream()
+  readonly pace: Pace
+  readonly state: StateFile
+  readonly session: ServiceSession
+  readonly windows: BoardWindows
+  readonly apiOrigin: string
+  /** The folder of the state file; other files that the user may look into lie beside it. */
+  readonly folder: string
+  readonly scenario: SidecarScenario
+  /** What keeps the browser busy outside the task scheduler. */
+  browserUse: 'run' | 'review' | 'login' | 'tool' | null = null
+
+  constructor(launch: LaunchArguments, scenario: SidecarScenario) {
+    this.scenario = scenario
+    this.apiOrigin = launch.apiOrigin
+    this.folder = dirname(launch.db)
+    this.pace = new Pace(Number(process.env.ZELVORA_SIDECAR_SPEED ?? scenario.speed ?? 1))
+    this.state = new StateFile(launch.db, { chromium: scenario.chromium ?? 'installed', users: {} })
+    this.session = new ServiceSession(launch.apiOrigin, this.events, () => this.isWorking)
+    this.windows = new BoardWindows()
+    for (const user of Object.values(this.state.data.users)) user.tasks.filter(wasRunning).forEach(interrupt)
+  }
+
+  /** The signed-in user's own state; work that needs it is refused without a sign-in. */
+  get user(): UserState {
+    const user = this.userOrNull
+    if (!user) throw refuse(401, 'auth_required')
+    return user
+  }
+
+  get userOrNull(): UserState | null {
+    const { userId } = this.session
+    return userId === null ? null : (this.state.data.users[userId] ??= newUserState(userId))
+  }
+
+  get isWorking(): boolean {
+    return ['run', 'review'].includes(this.browserUse ?? '') || !!this.userOrNull?.tasks.some(isUnfinished)
+  }
+
+  /** Refuses a start on a board that can't be worked on now. */
+  requireBoard(board: Board): void {
+    if (this.user.paused.includes(board)) throw refuse(409, 'platform_paused')
+    if (!this.user.sessions.includes(board)) throw refuse(409, `no_${board}_session`)
+  }
+
+  save(): void {
+    this.state.save()
+  }
+}
+
+const wasRunning = (task: Task) => isUnfinished(task) && task.state !== 'queued'
+
+function interrupt(task: Task): void {
+  const now = new Date().toISOString()
+  Object.assign(task, {
+    state: 'interrupted',
+    state_label: null,
+    error: 'sidecar_restarted',
+    attention: null,
+    updated_at: now,
+    finished_at: now,
+  } satisfies Partial<Task>)
+}

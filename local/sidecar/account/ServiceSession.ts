@@ -1,0 +1,118 @@
+import { Refusal } from '../../shared/http'
+import type { EventStream } from '../eventStream'
+import { callService } from './serviceApi'
+
+const RENEW_BEFORE_MS = 10 * 60_000
+const WATCH_MS = 30_000
+/** A service that stays silent must not hold up what works without it. */
+const CHECK_TIMEOUT_MS = 1000
+const START_TIMEOUT_MS = 3000
+
+interface Signed {
+  jwt: string
+  userId: number
+}
+
+/**
+ * The service's sign-in token. It lives in memory only, so each start begins without one until the application
+ * hands it over; from then on the session keeps it fresh by itself.
+ */
+export class ServiceSession {
+  readonly #origin: string
+  readonly #events: EventStream
+  /** True while something works for the signed-in user: the account can't change then. */
+  readonly #isWorking: () => boolean
+  #signed: Signed | null = null
+
+  constructor(origin: string, events: EventStream, isWorking: () => boolean) {
+    this.#origin = origin
+    this.#events = events
+    this.#isWorking = isWorking
+    setInterval(() => void this.keepFresh(), WATCH_MS).unref()
+  }
+
+  get userId(): number | null {
+    return this.#signed?.userId ?? null
+  }
+
+  get answer() {
+    return { has_token: this.#signed !== null, user_id: this.userId, jwt: this.#signed?.jwt ?? null }
+  }
+
+  /** Takes a token unless the service says no to it; one that can't be checked now is taken as it is. */
+  async signIn(jwt: string): Promise<void> {
+    const me = await this.#call('/auth/me', jwt, CHECK_TIMEOUT_MS)
+    const refused = me !== null && me.status >= 400 && me.status < 500
+    const userId = refused ? null : (userIdOf(me?.body) ?? ownerOf(jwt))
+    if (!userId) throw new Refusal(401, { detail: 'token_rejected' })
+    if (this.#signed && this.#signed.userId !== userId) this.#requireRest()
+    this.#signed = { jwt, userId }
+  }
+
+  signOut(): void {
+    this.#requireRest()
+    this.#signed = null
+  }
+
+  /** The token for a call to the service. */
+  token(): string {
+    if (!this.#signed) throw new Refusal(401, { detail: 'auth_required' })
+    return this.#signed.jwt
+  }
+
+  /** Asks the service's leave to start a run. */
+  async confirm(): Promise<void> {
+    const me = await this.#call('/auth/me', this.token(), START_TIMEOUT_MS)
+    if (me?.status === 401) {
+      this.lose()
+      throw new Refusal(409, { detail: 'auth_required' })
+    }
+    if (me?.status !== 200) throw new Refusal(409, { detail: 'server_error' })
+  }
+
+  /** Renews the token when its end is near, or at once when `now` is set. */
+  async keepFresh(now = false): Promise<void> {
+    const signed = this.#signed
+    if (!signed || (!now && expiryOf(signed.jwt) - Date.now() > RENEW_BEFORE_MS)) return
+    const answer = await this.#call('/auth/refresh', signed.jwt, CHECK_TIMEOUT_MS, 'POST')
+    if (this.#signed !== signed || !answer) return
+    const { token } = (answer.body ?? {}) as { token?: unknown }
+    if (answer.status === 200 && typeof token === 'string') {
+      this.#signed = { ...signed, jwt: token }
+      this.#events.send({ type: 'jwt_refreshed' })
+    } else if (answer.status === 401) {
+      this.lose()
+    }
+  }
+
+  /** The token is no good any more: the user has to sign in again. */
+  lose(): void {
+    this.#signed = null
+    this.#events.send({ type: 'auth_required' })
+  }
+
+  #requireRest(): void {
+    if (this.#isWorking()) throw new Refusal(409, { detail: 'tasks_unfinished' })
+  }
+
+  #call(path: string, token: string, timeoutMs: number, method: 'GET' | 'POST' = 'GET') {
+    return callService(this.#origin, path, { token, method, timeoutMs })
+  }
+}
+
+function userIdOf(me: unknown): number | null {
+  const id = (me as { user_id?: unknown } | undefined)?.user_id
+  return Number.isSafeInteger(id) && (id as number) > 0 ? (id as number) : null
+}
+
+function payloadOf(jwt: string): Record<string, unknown> {
+  try {
+    return JSON.parse(Buffer.from(jwt.split('.')[1] ?? '', 'base64url').toString()) as Record<string, unknown>
+  } catch {
+    return {}
+  }
+}
+
+const ownerOf = (jwt: string) => userIdOf({ user_id: Number(payloadOf(jwt).sub) })
+
+const expiryOf = (jwt: string) => Number(payloadOf(jwt).exp ?? Infinity) * 1000

@@ -1,0 +1,109 @@
+import { refuse } from '../body'
+import type { Sidecar } from '../Sidecar'
+import type { Board, HhAccount, UserState } from '../state/UserState'
+import type { BoardWindow } from './BoardWindows'
+
+const BOARD_NAME: Record<Board, string> = { hh: 'hh.ru', linkedin: 'LinkedIn', avito: 'Avito' }
+const REFUSED_CODE = '0000'
+
+type Outcome = { ok: true } | { ok: false; error: 'rejected' | 'closed' }
+
+/** The sign-in to a job board: a window in which the user succeeds, fails, or which they just close. */
+export class BoardLogin {
+  readonly #sidecar: Sidecar
+  readonly #onFree: () => void
+  readonly #last: Partial<Record<Board, Outcome>> = {}
+  #open: { board: Board; window: BoardWindow } | null = null
+
+  constructor(sidecar: Sidecar, onFree: () => void) {
+    this.#sidecar = sidecar
+    this.#onFree = onFree
+  }
+
+  start(board: Board): void {
+    const { tasks } = this.#sidecar.user
+    if (
+      this.#sidecar.browserUse ||
+      tasks.some(({ state }) => state === 'running' || state === 'cancelling')
+    ) {
+      throw refuse(409, 'browser_busy')
+    }
+    this.#sidecar.browserUse = 'login'
+    delete this.#last[board]
+    const window = this.#sidecar.windows.open({
+      title: `Вход в ${BOARD_NAME[board]}`,
+      page: loginPage(),
+      onSubmit: (form) => {
+        const login = form.get('login')?.trim() ?? ''
+        if (!login) return loginPage('Укажи почту или телефон.')
+        if (form.get('code')?.trim() === REFUSED_CODE) {
+          this.finish({ ok: false, error: 'rejected' })
+          return { text: 'Код не подошёл. Начни вход заново из приложения.' }
+        }
+        this.finish({ ok: true }, login)
+        return { text: 'Вход выполнен. Это окно сейчас закроется.' }
+      },
+      onClosed: () => this.finish({ ok: false, error: 'closed' }),
+    })
+    this.#open = { board, window }
+  }
+
+  status(board: Board): { running: boolean; last?: Outcome } {
+    const last = this.#last[board]
+    return { running: this.#open?.board === board, ...(last ? { last } : {}) }
+  }
+
+  /** Ends the open sign-in; false when there is none. */
+  finish(outcome: Outcome, login = 'user@example.com'): boolean {
+    if (!this.#open) return false
+    const { board, window } = this.#open
+    this.#open = null
+    this.#last[board] = outcome
+    const user = this.#sidecar.userOrNull
+    if (outcome.ok && user) keepSession(user, board, login)
+    this.#sidecar.browserUse = null
+    this.#sidecar.save()
+    window.close()
+    this.#onFree()
+    return true
+  }
+}
+
+const loginPage = (problem?: string) => ({
+  text: 'Учебная страница площадки: настоящие данные ей не нужны.',
+  problem,
+  fields: [
+    { name: 'login', label: 'Почта или телефон', value: 'anna.sokolova@example.com' },
+    {
+      name: 'code',
+      label: 'Код из сообщения',
+      value: '1234',
+      hint: `Подойдёт любой, кроме ${REFUSED_CODE}.`,
+    },
+  ],
+  buttons: [{ value: 'login', label: 'Войти' }],
+})
+
+function keepSession(user: UserState, board: Board, login: string): void {
+  if (!user.sessions.includes(board)) user.sessions.push(board)
+  user.paused = user.paused.filter((paused) => paused !== board)
+  if (board !== 'hh') return
+  const known = user.hhAccounts.find((account) => account.hh_email === login)
+  const account = known ?? newHhAccount(user, login)
+  if (!known) user.hhAccounts.push(account)
+  for (const other of user.hhAccounts) other.is_active = other === account ? 1 : 0
+}
+
+function newHhAccount({ hhAccounts }: UserState, login: string): HhAccount {
+  return {
+    id: Math.max(0, ...hhAccounts.map(({ id }) => id)) + 1,
+    is_active: 1,
+    label: '',
+    display_name: login.split('@')[0] ?? login,
+    hh_email: login,
+    cover_letter_mode: 'server',
+    fixed_cover_letter: '',
+    blacklisted_companies: [],
+    answer_employer_questions: true,
+  }
+}

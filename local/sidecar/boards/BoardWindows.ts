@@ -1,0 +1,145 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { randomBytes } from 'node:crypto'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { findExecutable } from '../../../src/main/shell/findExecutable'
+import { HANDLED, readBytes, Refusal, Router, type Call } from '../../shared/http'
+import { boardPage, type PageContent } from './boardPage'
+
+export interface WindowOptions {
+  title: string
+  page: PageContent
+  /** What the user sent; the answer is shown next. */
+  onSubmit: (form: URLSearchParams) => PageContent
+  /** The user closed the window. */
+  onClosed: () => void
+}
+
+/** Long enough to read the last page. */
+const CLOSE_DELAY_MS = 1200
+
+const hasDisplay = () =>
+  process.env.ZELVORA_HEADLESS !== '1' &&
+  (process.platform !== 'linux' || !!(process.env.DISPLAY || process.env.WAYLAND_DISPLAY))
+
+export class BoardWindow {
+  readonly secret = randomBytes(16).toString('hex')
+  readonly options: WindowOptions
+  readonly #onGone: () => void
+  #browser: ChildProcess | null = null
+  #open = true
+
+  constructor(options: WindowOptions, onGone: () => void) {
+    this.options = options
+    this.#onGone = onGone
+  }
+
+  /** A browser of its own, so that its end is the window's end. */
+  show(url: string): void {
+    const browser =
+      process.env.ZELVORA_BROWSER || findExecutable('chromium', 'chromium-browser', 'google-chrome-stable')
+    if (!browser || !hasDisplay()) return
+    const profile = mkdtempSync(join(tmpdir(), 'zelvora-board-'))
+    const rootFlags = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
+    const flags = [
+      '--no-first-run',
+      '--disable-sync',
+      '--disable-background-networking',
+      '--password-store=basic',
+    ]
+    this.#browser = spawn(
+      browser,
+      [`--app=${url}`, `--user-data-dir=${profile}`, '--window-size=460,560', ...flags, ...rootFlags],
+      { stdio: 'ignore' },
+    )
+    this.#browser.on('error', (error) => console.error(`board window: ${error.message}`))
+    this.#browser.on('exit', () => {
+      rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
+      this.closedByUser()
+    })
+  }
+
+  closedByUser(): void {
+    if (!this.#open) return
+    this.#open = false
+    this.#onGone()
+    this.options.onClosed()
+  }
+
+  /** Takes the window away, after a moment in which its last page can be read. */
+  close(): void {
+    if (!this.#open) return
+    this.#open = false
+    setTimeout(() => {
+      this.#onGone()
+      this.#browser?.kill()
+    }, CLOSE_DELAY_MS)
+  }
+}
+
+/**
+ * The windows in which the user deals with a job board. Each shows a page of our own under an address that nobody
+ * can guess. Without a display nothing opens, and the page can still be reached at that address.
+ */
+export class BoardWindows {
+  /** Where this process listens. */
+  port = 0
+  readonly pages = new Router()
+  readonly #open = new Map<string, BoardWindow>()
+
+  constructor() {
+    this.pages
+      .on('GET', '/window/:secret', (call) => {
+        const { title, page } = this.#find(call).options
+        return sendPage(call, boardPage(title, page))
+      })
+      .on('POST', '/window/:secret', async (call) => {
+        const { title, onSubmit } = this.#find(call).options
+        const form = new URLSearchParams((await readBytes(call.request, 10_000)).toString())
+        return sendPage(call, boardPage(title, onSubmit(form)))
+      })
+  }
+
+  open(options: WindowOptions): BoardWindow {
+    const window: BoardWindow = new BoardWindow(options, () => this.#open.delete(window.secret))
+    this.#open.set(window.secret, window)
+    window.show(this.#urlOf(window))
+    return window
+  }
+
+  get list(): { title: string; url: string }[] {
+    return [...this.#open.values()].map((window) => ({
+      title: window.options.title,
+      url: this.#urlOf(window),
+    }))
+  }
+
+  /** For tests: what the user does by closing the newest window. */
+  closeNewest(): boolean {
+    const newest = [...this.#open.values()].at(-1)
+    newest?.closedByUser()
+    return newest !== undefined
+  }
+
+  #urlOf(window: BoardWindow): string {
+    return `http://127.0.0.1:${this.port}/window/${window.secret}`
+  }
+
+  #find({ params }: Call): BoardWindow {
+    const window = this.#open.get(params.secret ?? '')
+    if (!window) throw new Refusal(404, { detail: 'window_closed' })
+    return window
+  }
+}
+
+export function sendPage({ response }: Call, html: string): typeof HANDLED {
+  response.writeHead(200, {
+    'Content-Type': 'text/html; charset=utf-8',
+    'Cache-Control': 'no-store',
+    'Content-Security-Policy': "default-src 'none'; style-src 'unsafe-inline'; form-action 'self'",
+    'Referrer-Policy': 'no-referrer',
+  })
+  response.end(html)
+  return HANDLED
+}

@@ -1,0 +1,39 @@
+export interface PageContent {
+  text: string
+  /** What is wrong with what was entered before. */
+  problem?: string
+  fields?: { name: string; label: string; value?: string; hint?: string }[]
+  /** The pressed one is sent as `act`. */
+  buttons?: { value: string; label: string }[]
+}
+
+const escape = (text: string) => text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`)
+
+const STYLE = `
+  :root { color-scheme: light dark; font: 16px/1.5 system-ui, sans-serif; }
+  body { max-width: 22rem; margin: 12vh auto; padding: 0 1.5rem; }
+  h1 { font-size: 1.4rem; }
+  label { display: block; margin: 1rem 0; }
+  input, button { font: inherit; box-sizing: border-box; width: 100%; padding: .6rem .8rem; border-radius: .5rem; }
+  input { border: 1px solid #8888; margin-top: .25rem; }
+  button { border: 0; margin-top: .75rem; background: #2f6f5e; color: #fff; cursor: pointer; }
+  button + button { background: none; color: inherit; border: 1px solid #8888; }
+  small { opacity: .75; }
+  [role=alert] { color: #c0392b; }
+`
+
+/** A plain page of a job board, as far as a local stand-in needs one. */
+export function boardPage(title: string, { text, problem, fields = [], buttons = [] }: PageContent): string {
+  const inputs = fields.map(
+    ({ name, label, value = '', hint }) =>
+      `<label>${escape(label)}<input name="${escape(name)}" value="${escape(value)}" autocomplete="off" autofocus>
+       ${hint ? `<small>${escape(hint)}</small>` : ''}</label>`,
+  )
+  const actions = buttons.map(
+    ({ value, label }) => `<button name="act" value="${escape(value)}">${escape(label)}</button>`,
+  )
+  return `<!doctype html><html lang="ru"><meta charset="utf-8"><title>${escape(title)}</title>
+<style>${STYLE}</style><h1>${escape(title)}</h1><p>${escape(text)}</p>
+${problem ? `<p role="alert">${escape(problem)}</p>` : ''}
+<form method="post">${inputs.join('')}${actions.join('')}</form></html>`
+}

@@ -1,0 +1,120 @@
+import { createHash } from 'node:crypto'
+import type { Vacancy } from '../market/Vacancy'
+import { questionOf, type FormQuestion } from './formQuestions'
+
+export type Answer = string | boolean
+
+export interface ScreeningQuestion {
+  id: string
+  vacancy_url: string
+  title: string
+  question: Omit<FormQuestion, 'remember' | 'ai'>
+  answer: Answer | null
+  revision: number
+  can_remember: boolean
+}
+
+export interface SavedAnswer {
+  key: string
+  /** "*" for every vacancy, else the address of one. */
+  scope: string
+  question: { label: string; options: { value: string; label: string }[] }
+  answer: Answer
+  source: 'user' | 'ai'
+  confidence?: number
+  revision: number
+}
+
+/** What one user told about themselves for LinkedIn's application forms. */
+export interface AnswerHub {
+  owner_id: number
+  revision: number
+  profile: Record<string, unknown>
+  questions: ScreeningQuestion[]
+  saved_answers: SavedAnswer[]
+}
+
+export const emptyHub = (ownerId: number): AnswerHub => ({
+  owner_id: ownerId,
+  revision: 1,
+  profile: {
+    city: '',
+    country: '',
+    location: '',
+    salary_amount: null,
+    salary_currency: 'EUR',
+    salary_period: 'year',
+    salary_basis: 'gross',
+    notice_value: null,
+    notice_unit: 'weeks',
+    cet_available: null,
+    experience_years: null,
+    english_level: '',
+    ai_answers_enabled: false,
+  },
+  questions: [],
+  saved_answers: [],
+})
+
+export const questionKey = ({ label, options }: { label: string; options: { value: string }[] }) =>
+  createHash('sha256')
+    .update(JSON.stringify([label, options.map(({ value }) => value)]))
+    .digest('hex')
+    .slice(0, 16)
+
+/** Whether the form of a vacancy can be filled; if not, its question is noted for the user. */
+export function fillForm(hub: AnswerHub, vacancy: Vacancy): boolean {
+  const { remember, ai, ...question } = questionOf(vacancy)
+  const key = questionKey(question)
+  const noted = hub.questions.find(({ vacancy_url: url }) => url === vacancy.url)
+  if (noted && noted.answer !== null) return true
+  const fits = ({ scope, key: saved }: SavedAnswer) =>
+    saved === key && (scope === '*' || scope === vacancy.url)
+  if (hub.saved_answers.some(fits)) return true
+  const { experience_years: years, ai_answers_enabled: allowed } = hub.profile
+  if (question.kind === 'number' && typeof years === 'number') return true
+  if (allowed === true && ai) {
+    const { label, options } = question
+    hub.saved_answers.push({
+      key,
+      scope: '*',
+      question: { label, options },
+      answer: ai,
+      source: 'ai',
+      confidence: 0.93,
+      revision: 1,
+    })
+    return true
+  }
+  if (!noted) {
+    hub.questions.push({
+      id: `${vacancy.vid}-${key}`,
+      vacancy_url: vacancy.url,
+      title: vacancy.title,
+      question,
+      answer: null,
+      revision: 1,
+      can_remember: remember,
+    })
+  }
+  return false
+}
+
+/** A sent application needs its questions no more. */
+export function dropQuestions(hub: AnswerHub, vacancyUrl: string): void {
+  hub.questions = hub.questions.filter(({ vacancy_url: url }) => url !== vacancyUrl)
+}
+
+/** Whether an answer fits its field, as the form itself would check it. */
+export function isValidAnswer({ question }: ScreeningQuestion, answer: unknown): answer is Answer {
+  const { kind, options, required, min, max, step } = question
+  if (kind === 'manual') return false
+  if (kind === 'checkbox') return answer === true || (answer === false && !required)
+  if (typeof answer !== 'string' || !answer.trim() || answer.length > 4000) return false
+  if (options.length) return options.some(({ value }) => value === answer)
+  if (kind !== 'number') return kind === 'textarea' || !answer.includes('\n')
+  const number = Number(answer)
+  if (!Number.isFinite(number) || number < (min ?? -Infinity) || number > (max ?? Infinity)) return false
+  const steps = (number - (min ?? 0)) / (step ?? number)
+  return !step || Math.abs(steps - Math.round(steps)) < 1e-9
+}

@@ -1,0 +1,48 @@
+import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import type { Vacancy } from '../market/Vacancy'
+
+/** Stands for the screenshot of a form: a heading, two fields and a button. */
+const SCREENSHOT = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAeAAAAEsCAMAAAAsIJBoAAAADFBMVEX///8vYKBaWlqqqqr/hun0AAABgklEQVR42u3dyxEAEAxAQZ/+e9aAGxPEbgmeHDMpldSKJxAYgREYgREYgRFYYARGYARGYARGYIERGIERGIERGIERWGAERmAERmAERmCBERiBERiBWQ4MAAAAAAAAAAAAAPCLlpi6AgsssMACCyywwAILLLDAAgsssMACCyywwAILLLDAAAAAAAAAADDTucr+wP74VfMmsMACCyywwAiMwAiMwAILLLDAAiMwAiMwAgsssMACCyywwAiMwAiMwAILLLDAAiMwzwQm9/IZAAAAAAAAAAAAAAAAAPAbC5tuFxI4bwILLLDAAguMwAiMwAgssMACCywwAiMwAiOwwAILLLDAAguMwAiMwAgssMACCywwAvNMYNwuBAAAAAAAAAAAAAAAAAAAAAAAgGj1OA0ERmAEFlhggQUWWGCBBRYYgREYgQUWWGCBBRZYYARGYAQWWGCBBRZYYIEFFhiBEVhggQUWWGCBBRZYYAQGAAAAAAAAAAAAAAAAAAAAAAAAAAAAgKMGuIR/4bCVDHUAAAAASUVORK5CYII=',
+  'base64',
+)
+
+const MAX_SCREENSHOT_BYTES = 5 * 1024 * 1024
+
+export const snapshotFolder = (folder: string) => join(folder, 'linkedin-forms')
+
+/** Keeps how a form looked that could not be filled: a screenshot and the page, under one name. */
+export function keepSnapshot(folder: string, { vid, title }: Vacancy): void {
+  const target = snapshotFolder(folder)
+  mkdirSync(target, { recursive: true })
+  const stem = join(target, `form-${vid}`)
+  writeFileSync(`${stem}.png`, SCREENSHOT)
+  writeFileSync(`${stem}.html`, `<!doctype html><title>${vid}</title><!-- ${title.replaceAll('--', '')} -->`)
+}
+
+export function listSnapshots(folder: string): { files: { name: string }[]; dir: string } {
+  const dir = snapshotFolder(folder)
+  let names: string[] = []
+  try {
+    names = readdirSync(dir).sort()
+  } catch {
+    // no form has given trouble yet
+  }
+  return { files: names.map((name) => ({ name })), dir }
+}
+
+/** The screenshot as a data address, or why it can't be sent. */
+export function readScreenshot(
+  folder: string,
+  name: string,
+): { image: string } | { problem: 'missing' | 'too_large' } {
+  if (name !== basename(name) || !name.endsWith('.png')) return { problem: 'missing' }
+  const file = join(snapshotFolder(folder), name)
+  try {
+    if (statSync(file).size > MAX_SCREENSHOT_BYTES) return { problem: 'too_large' }
+    return { image: `data:image/png;base64,${readFileSync(file).toString('base64')}` }
+  } catch {
+    return { problem: 'missing' }
+  }
+}

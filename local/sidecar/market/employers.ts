@@ -1,0 +1,36 @@
+/** Invented employers; some with the long names that real ones have. */
+export const RUSSIAN_EMPLOYERS = [
+  'Тёплый Стек',
+  'Синий Кит',
+  'Логистический центр «Северные ворота»',
+  'Вектор Плюс',
+  'Банк «Восточный берег»',
+  'Мануфактура света',
+  'Городские кофейни «Дрозд»',
+  'Лаборатория цифровых решений для промышленности и энергетики',
+  'Полдень',
+  'Кедр Медиа',
+  'Сеть клиник «Добрый день»',
+  'Мост Телеком',
+  'Маяк',
+  'Фабрика окон «Панорама»',
+  'Страховой дом «Опора»',
+  'Квант и партнёры',
+  'Агрохолдинг «Зелёная долина»',
+  'Первая школа программирования',
+]
+
+export const FOREIGN_EMPLOYERS = [
+  'Northlight Systems',
+  'Bluewhale Analytics',
+  'Harbor & Pine',
+  'Lumen Retail Group',
+  'Kestrel Mobility',
+  'Fernwood Health Technologies International',
+  'Quietbridge',
+  'Oakline Robotics',
+  'Sunstone Energy',
+  'Paperplane Studio',
+  'Meridian Freight',
+  'Tidal Bank',
+]

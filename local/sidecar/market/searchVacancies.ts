@@ -1,0 +1,107 @@
+import { createHash } from 'node:crypto'
+import type { Board } from '../state/UserState'
+import { FOREIGN_EMPLOYERS, RUSSIAN_EMPLOYERS } from './employers'
+import type { Demand, Salary, Vacancy } from './Vacancy'
+
+/** How many vacancies a board finds for any query. */
+const FOUND = 260
+
+const ADDRESS: Record<Board, (id: number) => string> = {
+  hh: (id) => `https://hh.ru/vacancy/${id}`,
+  linkedin: (id) => `https://www.linkedin.com/jobs/view/${id}/`,
+  avito: (id) => `https://www.avito.ru/vakansii/${id}`,
+}
+
+const ENDINGS: Record<Board, string[]> = {
+  hh: [
+    '',
+    ', удалённо',
+    ' в команду развития',
+    '',
+    ' (полный день)',
+    ' в новый проект',
+    ', проектная работа',
+  ],
+  linkedin: ['', ' (Remote, EMEA)', '', ' — Growth Team', ' (Hybrid)', ', Platform', ''],
+  avito: ['', ', график 2/2', ', подработка', '', ' (вахта)', ' рядом с домом', ''],
+}
+
+const TERMS: Record<Board, string[]> = {
+  hh: [
+    'Удалённо · полный день',
+    'Москва · гибрид',
+    'Санкт-Петербург · офис · 5/2',
+    'Казань · 1–3 года опыта',
+  ],
+  linkedin: [
+    'Remote · Full-time',
+    'Berlin, Germany · Hybrid',
+    'Lisbon, Portugal · On-site',
+    'Remote · Contract',
+  ],
+  avito: ['Москва · сменный график', 'Екатеринбург · полный день', 'Новосибирск · гибкий график'],
+}
+
+/** Every so many vacancies of a board ask for something; the first that fits counts. */
+const DEMANDS: Record<Board, [every: number, at: number, demand: Demand][]> = {
+  hh: [
+    [9, 4, 'letter'],
+    [8, 6, 'questionnaire'],
+  ],
+  linkedin: [
+    [6, 2, 'question'],
+    [7, 4, 'external'],
+    [11, 6, 'resume'],
+    [13, 8, 'strange_form'],
+  ],
+  avito: [],
+}
+
+const ATS = ['workday', 'greenhouse', 'lever'] as const
+
+/** The same query always finds the same vacancies. */
+export function searchVacancies(board: Board, query: string): Vacancy[] {
+  return Array.from({ length: FOUND }, (_, index) => vacancyAt(board, query, index))
+}
+
+function vacancyAt(board: Board, query: string, index: number): Vacancy {
+  const dice = createHash('sha256').update(`${board}\n${query.toLowerCase()}\n${index}`).digest()
+  const pick = <T>(list: readonly T[], byte: number): T => list[(dice[byte] ?? 0) % list.length] as T
+  const id = 4_000_000_000 + (dice.readUInt32BE(0) % 99_999_999)
+  const employers = board === 'linkedin' ? FOREIGN_EMPLOYERS : RUSSIAN_EMPLOYERS
+  const title = query.charAt(0).toUpperCase() + query.slice(1) + pick(ENDINGS[board], 4)
+  const demand = DEMANDS[board].find(([every, at]) => index % every === at)?.[2] ?? null
+  return {
+    vid: String(id),
+    board,
+    title,
+    employer: pick(employers, 5),
+    url: ADDRESS[board](id),
+    salary: salaryOf(board, dice),
+    description: `${title}. ${pick(TERMS[board], 6)}. Ищем человека в сильную команду: аналитика, договор, отпуск.`,
+    terms: pick(TERMS[board], 6),
+    verified: (dice[7] ?? 0) % 3 > 0,
+    match: 48 + ((dice[8] ?? 0) % 50),
+    demand,
+    ...(demand === 'external' ? { ats: pick(ATS, 9) } : {}),
+  }
+}
+
+function salaryOf(board: Board, dice: Buffer): Salary | null {
+  const [shown = 0, height = 0, width = 0] = dice.subarray(10, 13)
+  if (shown % 4 === 0) return null
+  if (board === 'linkedin') {
+    const from = 60_000 + (height % 12) * 5000
+    return { from, to: from + 15_000 + (width % 4) * 5000, currency: shown % 2 ? 'USD' : 'EUR' }
+  }
+  const from = (board === 'avito' ? 55_000 : 120_000) + (height % 15) * 10_000
+  return { from, to: from + 20_000 + (width % 8) * 10_000, currency: 'RUB' }
+}
+
+const SIGNS = { RUB: '₽', USD: '$', EUR: '€' }
+
+export function salaryText({ salary }: Vacancy): string {
+  if (!salary) return ''
+  const number = (value: number) => value.toLocaleString('ru-RU')
+  return `${number(salary.from)} – ${number(salary.to)} ${SIGNS[salary.currency]}`
+}

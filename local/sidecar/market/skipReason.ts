@@ -1,0 +1,53 @@
+import type { ApplyParams, HhAccount, UserState } from '../state/UserState'
+import type { SkipReason, Vacancy } from './Vacancy'
+
+const plain = (text: string) => text.trim().replace(/\s+/g, ' ').toLocaleLowerCase('ru')
+
+const entries = (value: unknown, separator: RegExp) =>
+  typeof value === 'string' ? value.split(separator).map(plain).filter(Boolean) : []
+
+const amount = (value: unknown) => (typeof value === 'number' ? value : null)
+
+/** A phrase of several words is found when all of them occur, in any order. */
+const holds = (text: string, phrase: string) => phrase.split(' ').every((word) => text.includes(word))
+
+/** The companies that the user never wants to hear from on this board. */
+function excludedCompanies(
+  { board }: Vacancy,
+  user: UserState,
+  account: HhAccount | null,
+  filters: Record<string, unknown>,
+): string[] {
+  if (board === 'linkedin') return entries(filters.blacklisted_companies, /\n/)
+  if (board === 'avito') return []
+  return [...(account?.blacklisted_companies ?? []), ...user.serverBlacklist].map(plain)
+}
+
+/** Why the user's filters pass this vacancy over, or null. */
+export function skipReason(
+  vacancy: Vacancy,
+  params: ApplyParams,
+  user: UserState,
+  account: HhAccount | null,
+): SkipReason | null {
+  const filters = params.filters ?? {}
+  if (excludedCompanies(vacancy, user, account, filters).includes(plain(vacancy.employer))) {
+    return 'blacklisted_company'
+  }
+
+  const title = plain(vacancy.title)
+  const description = plain(vacancy.description)
+  const searched = filters.exclude_in_description === true ? `${title} ${description}` : title
+  if (entries(filters.exclude_keywords, /[,\n]/).some((phrase) => holds(searched, phrase))) {
+    return 'excluded_words'
+  }
+  const wanted = entries(filters.description_keywords, /[,\n]/)
+  if (wanted.length && !wanted.some((phrase) => holds(description, phrase))) return 'description_mismatch'
+
+  if (filters.only_with_salary === true && !vacancy.salary) return 'no_salary'
+  const lowest = amount(filters.salary_min)
+  const currency = vacancy.board === 'linkedin' ? (filters.salary_currency ?? 'USD') : 'RUB'
+  if (lowest && vacancy.salary?.currency === currency && vacancy.salary.to < lowest) return 'low_salary'
+  const score = amount(filters.min_match_score)
+  return score !== null && vacancy.match < score ? 'low_match' : null
+}

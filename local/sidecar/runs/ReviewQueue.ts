@@ -1,0 +1,118 @@
+import { refuse } from '../body'
+import { salaryText } from '../market/searchVacancies'
+import { skipReason } from '../market/skipReason'
+import type { Vacancy } from '../market/Vacancy'
+import type { Sidecar } from '../Sidecar'
+import { type ApplyParams, idleReview, type Review, type ReviewItem } from '../state/UserState'
+import { findVacancies } from './applyProgram'
+import { Run } from './Run'
+import { activeAccountId, applyWork, type Work } from './runWork'
+
+const PAGE_SIZE = 5
+const PAGE_MS = 900
+
+/** Collects vacancies for the user to look through, and applies to those that they chose. */
+export class ReviewQueue {
+  readonly #sidecar: Sidecar
+  readonly #onFree: () => void
+  #collection: Run | null = null
+
+  constructor(sidecar: Sidecar, onFree: () => void) {
+    this.#sidecar = sidecar
+    this.#onFree = onFree
+  }
+
+  get current(): Run | null {
+    return this.#collection
+  }
+
+  get review(): Review {
+    return this.#sidecar.user.review
+  }
+
+  /** `params` carries the board's stored filters and the run settings that the window sent last. */
+  collect(params: ApplyParams): void {
+    const { user, events, pace } = this.#sidecar
+    const account = user.hhAccounts.find(({ id }) => id === activeAccountId(this.#sidecar)) ?? null
+    const review: Review = {
+      ...idleReview(),
+      state: 'collecting',
+      easy_apply_dry_run: params.easy_apply_dry_run === true,
+      params,
+    }
+    user.review = review
+    this.#sidecar.browserUse = 'review'
+    const fitting = findVacancies(params, user)
+      .filter((vacancy) => !user.applied.includes(vacancy.url) && !skipReason(vacancy, params, user, account))
+      .slice(0, params.target_vacancies)
+
+    function* program() {
+      yield { message: `Ищу вакансии: «${params.query}»`, progress: 0, workMs: PAGE_MS }
+      for (let from = 0; from < fitting.length; from += PAGE_SIZE) {
+        review.items.push(...fitting.slice(from, from + PAGE_SIZE).map(reviewItem))
+        const page = from / PAGE_SIZE + 1
+        yield { message: `Страница ${page}: подходящих ${review.items.length}`, progress: 0, workMs: PAGE_MS }
+      }
+      return 'done'
+    }
+    this.#collection = new Run(
+      program(),
+      {
+        onBeat: ({ message }) =>
+          events.send({ type: 'review_progress', message, found: review.items.length }),
+        onNeed: () => () => {},
+        onEnd: (reason) => this.#end(review, reason),
+      },
+      pace,
+    )
+    const collection = this.#collection
+    setTimeout(() => collection.step())
+  }
+
+  /** A stopped collection offers what it has found so far. */
+  cancel(): void {
+    this.#collection?.cancel()
+  }
+
+  /** The work on the chosen vacancies; without a collection there is none. */
+  workOn(ids: string[], options: Pick<ApplyParams, 'use_cover_letter' | 'resume_path'>): Work {
+    const { params, items, state } = this.review
+    if (state !== 'ready' || !params) throw refuse(409, 'review_not_ready')
+    const known = new Set(items.map(({ vid }) => vid))
+    if (!ids.length || ids.some((id) => !known.has(id))) throw refuse(422, 'unknown_vacancy')
+    const chosen = findVacancies(params, this.#sidecar.user).filter(({ vid }) => ids.includes(vid))
+    // What the user chose by hand passes every filter.
+    const byHand = { ...params, ...options, filters: {}, random_skip: false }
+    return applyWork(this.#sidecar, byHand, { accountId: activeAccountId(this.#sidecar), chosen })
+  }
+
+  clear(): void {
+    this.#sidecar.user.review = idleReview()
+    this.#sidecar.save()
+  }
+
+  #end(review: Review, reason: string): void {
+    this.#collection = null
+    this.#sidecar.browserUse = null
+    const failed = !['done', 'cancelled'].includes(reason)
+    Object.assign(review, { state: failed ? 'failed' : 'ready', error: failed ? reason : null })
+    this.#sidecar.save()
+    this.#sidecar.events.send(failed ? { type: 'review_failed', error: reason } : { type: 'review_ready' })
+    this.#onFree()
+  }
+}
+
+function reviewItem(vacancy: Vacancy): ReviewItem {
+  const { vid, title, employer, url, match, verified, terms, demand, board } = vacancy
+  return {
+    vid,
+    title,
+    employer,
+    url,
+    salary_text: salaryText(vacancy),
+    match_score: match,
+    apply_kind: board === 'linkedin' ? (demand === 'external' ? 'external' : 'easy') : null,
+    verified,
+    params: terms,
+  }
+}

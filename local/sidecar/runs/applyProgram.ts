@@ -1,0 +1,167 @@
+import { existsSync } from 'node:fs'
+import { dropQuestions, fillForm } from '../linkedin/answerHub'
+import { searchVacancies } from '../market/searchVacancies'
+import { skipReason } from '../market/skipReason'
+import type { SkipReason, Vacancy } from '../market/Vacancy'
+import type { ApplyParams, HhAccount, Tally, UserState } from '../state/UserState'
+import type { Program } from './Run'
+
+export interface ApplyJob {
+  user: UserState
+  params: ApplyParams
+  /** The HH account that the run was started for. */
+  account: HhAccount | null
+  /** Filled as the run goes on. */
+  tally: Tally
+  /** The vacancies to apply to, when the user chose them before. */
+  chosen?: Vacancy[]
+  /** Saves a snapshot of a form that could not be read. */
+  keepSnapshot: (vacancy: Vacancy) => void
+}
+
+const WORK_MS = { careful: 2600, normal: 1600, fast: 800 }
+const SKIP_MS = 500
+/** A run without pauses meets a captcha after this many applications. */
+const CAPTCHA_AFTER = 4
+const RANDOM_SKIP_EVERY = 10
+
+const SKIP_TEXT: Record<SkipReason, string> = {
+  blacklisted_company: 'компания в чёрном списке',
+  excluded_words: 'есть исключённые слова',
+  description_mismatch: 'описание не подходит',
+  low_salary: 'зарплата ниже заданной',
+  no_salary: 'зарплата не указана',
+  low_match: 'мало общего с резюме',
+  random_skip: 'случайный пропуск',
+  letter_required: 'нужно сопроводительное письмо',
+  questionnaire: 'нужно заполнить анкету',
+}
+
+export function newTally({ easy_apply_dry_run: check }: ApplyParams): Tally {
+  return {
+    applied: 0,
+    skipped: 0,
+    errors: 0,
+    already_applied: 0,
+    skip_reasons: {},
+    vacancy_results: [],
+    ...(check ? { check_mode: true, checked: 0, needs_input: 0, resume_needed: 0 } : {}),
+  }
+}
+
+const JOB_ADDRESS = /^https:\/\/www\.linkedin\.com\/jobs\/view\/(\d+)\/$/
+
+/** What the board shows for the query, or the one vacancy whose address it is. */
+export function findVacancies({ query, platform = 'hh' }: ApplyParams, user: UserState): Vacancy[] {
+  const id = platform === 'linkedin' ? JOB_ADDRESS.exec(query)?.[1] : undefined
+  if (!id) return searchVacancies(platform, query)
+  const [any] = searchVacancies(platform, query)
+  const unknown = any && { ...any, vid: id, url: query, title: `Вакансия ${id}`, demand: null }
+  const vacancy = user.stopped[query] ?? unknown
+  return vacancy ? [vacancy] : []
+}
+
+export function* applyProgram(job: ApplyJob): Program {
+  const { user, params, tally } = job
+  const check = params.easy_apply_dry_run === true
+  const verb = check ? 'проверяю анкеты' : 'начинаю откликаться'
+  if (!job.chosen) yield { message: `Ищу вакансии: «${params.query}»`, progress: 0, workMs: 1200 }
+  const found = job.chosen ?? findVacancies(params, user)
+  const fresh = found.filter(({ url }) => !user.applied.includes(url))
+  tally.already_applied = found.length - fresh.length
+  yield { message: `Найдено вакансий: ${fresh.length}, ${verb}`, progress: 1, workMs: 1000 }
+
+  const target = job.chosen ? fresh.length : Math.min(params.target_vacancies, fresh.length)
+  let done = 0
+  let captchaPassed = params.speed !== 'fast' || params.platform === 'linkedin'
+  for (const [index, vacancy] of fresh.entries()) {
+    if (done >= target) return 'target_reached'
+    const progress = Math.min(99, Math.round((done / Math.max(1, target)) * 100))
+    if (!captchaPassed && done >= CAPTCHA_AFTER) {
+      yield { message: 'Реши капчу в окне браузера.', progress, workMs: 0, needs: 'captcha' }
+      captchaPassed = true
+      yield { message: 'Капча решена, продолжаю', progress, workMs: 600 }
+    }
+    const skip = whySkip(job, vacancy, index)
+    if (skip) {
+      tally.skipped += 1
+      tally.skip_reasons[skip] = (tally.skip_reasons[skip] ?? 0) + 1
+      yield { message: `Пропущено: ${SKIP_TEXT[skip]} (${vacancy.title})`, progress, workMs: SKIP_MS }
+      continue
+    }
+    const reason = vacancy.board === 'linkedin' ? yield* applyOnLinkedIn(job, vacancy, progress) : 'success'
+    if (reason === 'resume_needed') return reason
+    const counted = count(tally, reason, check)
+    if (counted) done += 1
+    if (reason === 'success') user.applied.push(vacancy.url)
+    yield {
+      message: `${counted ? (check ? 'Готово к отправке' : 'Отклик отправлен') : 'Остановился'}: ${vacancy.title}, ${quoted(vacancy.employer)}`,
+      progress: Math.min(99, Math.round((done / Math.max(1, target)) * 100)),
+      workMs: WORK_MS[params.speed ?? 'normal'],
+    }
+  }
+  return done >= target && target > 0 ? 'target_reached' : 'no_more'
+}
+
+/** A name that already holds quotation marks gets no second pair. */
+const quoted = (name: string) => (name.includes('«') ? name : `«${name}»`)
+
+function whySkip({ user, params, account }: ApplyJob, vacancy: Vacancy, index: number): SkipReason | null {
+  const filtered = skipReason(vacancy, params, user, account)
+  if (filtered) return filtered
+  const letters = params.use_cover_letter !== false && account?.cover_letter_mode !== 'off'
+  if (vacancy.demand === 'letter' && !letters) return 'letter_required'
+  if (vacancy.demand === 'questionnaire' && account?.answer_employer_questions === false)
+    return 'questionnaire'
+  return params.random_skip && index % RANDOM_SKIP_EVERY === RANDOM_SKIP_EVERY - 1 ? 'random_skip' : null
+}
+
+/** Adds a vacancy's outcome to the counters; true when it counts towards the target. */
+function count(tally: Tally, reason: string, check: boolean): boolean {
+  if (reason === 'success') tally.applied += 1
+  else if (check && reason === 'dry_run') tally.checked = (tally.checked ?? 0) + 1
+  else if (check && reason === 'needs_input') tally.needs_input = (tally.needs_input ?? 0) + 1
+  else if (check && reason === 'resume_selection') tally.resume_needed = (tally.resume_needed ?? 0) + 1
+  else if (reason === 'linkedin_form_unrecognized') tally.errors += 1
+  else tally.skipped += 1
+  return reason === 'success' || (check && reason === 'dry_run')
+}
+
+/** Walks LinkedIn's form; every outcome stands in the vacancy's result. */
+function* applyOnLinkedIn(job: ApplyJob, vacancy: Vacancy, progress: number): Program {
+  const { user, params, tally } = job
+  let reason = linkedInOutcome(job, vacancy)
+  if (reason === 'submit_by_hand') {
+    yield { message: 'Нажми «Submit» в окне браузера.', progress, workMs: 0, needs: 'manual_submit' }
+    reason = 'success'
+  }
+  const ats = reason === 'needs_manual' && vacancy.ats ? { ats: vacancy.ats } : {}
+  tally.vacancy_results.push({ title: vacancy.title, url: vacancy.url, reason, ...ats })
+  if (reason === 'success') {
+    delete user.stopped[vacancy.url]
+    dropQuestions(user.answers, vacancy.url)
+  } else {
+    user.stopped[vacancy.url] = vacancy
+  }
+  // A check looks at every form; a real run must not go on with the wrong resume.
+  return reason === 'resume_selection' && !params.easy_apply_dry_run ? 'resume_needed' : reason
+}
+
+function linkedInOutcome({ user, params, keepSnapshot }: ApplyJob, vacancy: Vacancy): string {
+  const sent = params.easy_apply_dry_run ? 'dry_run' : 'success'
+  if (user.unconfirmed.includes(vacancy.url)) return 'submission_blocked'
+  switch (vacancy.demand) {
+    case 'question':
+      return fillForm(user.answers, vacancy) ? sent : 'needs_input'
+    case 'external':
+      if (!params.external_apply) return 'needs_manual'
+      return params.external_dry_run === false ? 'submit_by_hand' : 'dry_run'
+    case 'resume':
+      return params.resume_path && existsSync(params.resume_path) ? sent : 'resume_selection'
+    case 'strange_form':
+      keepSnapshot(vacancy)
+      return 'linkedin_form_unrecognized'
+    default:
+      return sent
+  }
+}

@@ -1,0 +1,81 @@
+import type { Call, Router } from '../../shared/http'
+import { record } from '../../service/http/fields'
+import { readBody, refuse } from '../body'
+import type { Sidecar } from '../Sidecar'
+import { BOARDS, type Board } from '../state/UserState'
+import type { ReviewQueue } from './ReviewQueue'
+import { applyParams, collectParams, networkingParams, reviewStart, runSettings } from './runShapes'
+import { activeAccountId, applyWork, networkingWork } from './runWork'
+import type { SingleRun } from './SingleRun'
+
+const boardOf = ({ query }: Call): Board => {
+  const board = BOARDS.find((key) => key === (query.get('platform') ?? 'hh'))
+  if (!board) throw refuse(422, 'unknown_platform')
+  return board
+}
+
+/** Stored filters and settings, the single run, and the review that still uses it. */
+export function runEndpoints(routes: Router, sidecar: Sidecar, single: SingleRun, review: ReviewQueue): void {
+  const mayStart = async (board: Board) => {
+    single.requireFree()
+    sidecar.requireBoard(board)
+    await sidecar.session.confirm()
+    single.requireFree()
+  }
+
+  routes
+    .on('GET', '/filters', (call) => sidecar.user.filters[boardOf(call)] ?? {})
+    .on('PUT', '/filters', (call) => {
+      // A newer window may store keys that we don't know: the record is kept as it came.
+      const filters = readBody({ ...call, body: { filters: call.body } }, { filters: record() })
+      Object.assign(sidecar.user.filters, { [boardOf(call)]: filters.filters })
+      sidecar.save()
+      return { ok: true }
+    })
+    .on('GET', '/run/settings', () => sidecar.user.runSettings)
+    .on('PUT', '/run/settings', (call) => {
+      sidecar.user.runSettings = readBody(call, runSettings)
+      sidecar.save()
+      return { ok: true }
+    })
+    .on('POST', '/run/start', async (call) => {
+      const params = readBody(call, applyParams)
+      await mayStart(params.platform)
+      single.start(applyWork(sidecar, params, { accountId: activeAccountId(sidecar) }))
+      return { ok: true }
+    })
+    .on('POST', '/networking/start', async (call) => {
+      const params = readBody(call, networkingParams)
+      await mayStart('linkedin')
+      single.start(networkingWork(params))
+      return { ok: true }
+    })
+    .on('POST', '/run/cancel', () => {
+      single.cancel()
+      review.cancel()
+      return { ok: true }
+    })
+    .on('GET', '/run/status', () => ({
+      running: single.current !== null,
+      result: sidecar.userOrNull?.lastResult ?? null,
+    }))
+    .on('POST', '/review/collect', async (call) => {
+      const params = readBody(call, collectParams)
+      await mayStart(params.platform)
+      const { runSettings: settings, filters } = sidecar.user
+      review.collect({ ...settings, ...params, filters: filters[params.platform] ?? {} })
+      return { ok: true }
+    })
+    .on('GET', '/review/status', () => {
+      const { state, items, error, easy_apply_dry_run } = review.review
+      return { state, items, error, easy_apply_dry_run }
+    })
+    .on('POST', '/review/start', async (call) => {
+      const { selected_ids: ids, ...options } = readBody(call, reviewStart)
+      const work = review.workOn(ids, options)
+      await mayStart(review.review.params?.platform ?? 'hh')
+      single.start(work)
+      review.clear()
+      return { ok: true }
+    })
+}

@@ -1,0 +1,51 @@
+import { keepSnapshot } from '../linkedin/formSnapshots'
+import type { Vacancy } from '../market/Vacancy'
+import type { Sidecar } from '../Sidecar'
+import type { ApplyParams, NetworkingParams, NetworkingTally, Tally } from '../state/UserState'
+import { applyProgram, newTally } from './applyProgram'
+import { networkingProgram, newNetworkingTally } from './networkingProgram'
+import type { Program } from './Run'
+
+/** A program together with the counters that it fills. */
+export interface Work {
+  program: Program
+  /** The counters that the window shows while the run goes on. */
+  stats: () => Record<string, unknown>
+  result: (stopReason: string) => Record<string, unknown>
+}
+
+export function applyWork(
+  sidecar: Sidecar,
+  params: ApplyParams,
+  options: { accountId?: number; chosen?: Vacancy[] } = {},
+): Work {
+  const { user } = sidecar
+  const tally: Tally = newTally(params)
+  const account = user.hhAccounts.find(({ id }) => id === options.accountId) ?? null
+  const program = applyProgram({
+    user,
+    params,
+    account,
+    tally,
+    chosen: options.chosen,
+    keepSnapshot: (vacancy) => keepSnapshot(sidecar.folder, vacancy),
+  })
+  return {
+    program,
+    stats: () => Object.fromEntries(Object.entries(tally).filter(([, value]) => typeof value !== 'object')),
+    result: (stopReason) => ({ ...structuredClone(tally), stop_reason: stopReason }),
+  }
+}
+
+export function networkingWork(params: NetworkingParams): Work {
+  const tally: NetworkingTally = newNetworkingTally()
+  return {
+    program: networkingProgram(params, tally),
+    stats: () => ({ ...tally }),
+    result: (stopReason) => ({ skip_reasons: { ...tally }, stop_reason: stopReason }),
+  }
+}
+
+/** The HH account that a run started now belongs to. */
+export const activeAccountId = ({ user }: Sidecar) =>
+  user.hhAccounts.find(({ is_active: active }) => active)?.id

@@ -1,0 +1,183 @@
+import type { SkipReason, Vacancy } from '../market/Vacancy'
+import { emptyHub, type AnswerHub } from '../linkedin/answerHub'
+
+export const BOARDS = ['hh', 'linkedin', 'avito'] as const
+export type Board = (typeof BOARDS)[number]
+
+export interface RunSettings {
+  speed: 'careful' | 'normal' | 'fast'
+  random_skip: boolean
+  show_browser: boolean
+}
+
+/** What an apply run is started with. Filters stay as they came: the window may know keys that we don't. */
+export interface ApplyParams extends Partial<RunSettings> {
+  query: string
+  target_vacancies: number
+  use_cover_letter?: boolean
+  platform?: Board
+  filters?: Record<string, unknown>
+  resume_path?: string
+  external_apply?: boolean
+  external_dry_run?: boolean
+  easy_apply_dry_run?: boolean
+}
+
+export interface NetworkingParams {
+  mode: 'discover' | 'execute'
+  company?: string
+  role?: string
+  limit?: number
+  dry_run?: boolean
+}
+
+export interface VacancyResult {
+  title: string
+  url: string
+  reason: string
+  ats?: string
+}
+
+/** What a run has done so far; also the counters that the window shows while it goes on. */
+export interface Tally {
+  applied: number
+  skipped: number
+  errors: number
+  already_applied: number
+  skip_reasons: Partial<Record<SkipReason, number>>
+  vacancy_results: VacancyResult[]
+  check_mode?: true
+  checked?: number
+  needs_input?: number
+  resume_needed?: number
+}
+
+export interface NetworkingTally {
+  discovered: number
+  invites_sent: number
+  followups_sent: number
+  dry_run: number
+}
+
+export interface Task {
+  task_id: string
+  kind: 'apply' | 'networking'
+  platform: Board
+  state:
+    | 'queued'
+    | 'running'
+    | 'cancelling'
+    | 'needs_attention'
+    | 'completed'
+    | 'failed'
+    | 'cancelled'
+    | 'interrupted'
+  state_label: string | null
+  progress: number
+  stats: Record<string, unknown> | null
+  result: Record<string, unknown> | null
+  attention: { type: string; message: string } | null
+  last_message: string | null
+  error: string | null
+  waiting_reason: string | null
+  payload: { params: ApplyParams | NetworkingParams; hh_account_id?: number }
+  created_at: string
+  updated_at: string
+  started_at: string | null
+  finished_at: string | null
+}
+
+export interface HhAccount {
+  id: number
+  is_active: 0 | 1
+  label: string
+  display_name: string
+  hh_email: string
+  cover_letter_mode: 'server' | 'fixed' | 'off'
+  fixed_cover_letter: string
+  blacklisted_companies: string[]
+  answer_employer_questions: boolean
+}
+
+export interface ReviewItem {
+  vid: string
+  title: string
+  employer: string
+  url: string
+  salary_text: string
+  match_score: number | null
+  apply_kind: string | null
+  verified: boolean
+  params: string
+}
+
+export interface Review {
+  state: 'idle' | 'collecting' | 'ready' | 'failed'
+  items: ReviewItem[]
+  error: string | null
+  easy_apply_dry_run: boolean
+  params: ApplyParams | null
+}
+
+export interface LinkedInSchedule {
+  enabled: boolean
+  time: string
+  /** 0 is Monday. */
+  days: number[]
+  params: ApplyParams | null
+}
+
+/** All that one user of the service has on this computer. */
+export interface UserState {
+  tasks: Task[]
+  filters: Partial<Record<Board, Record<string, unknown>>>
+  runSettings: RunSettings
+  /** The boards with a signed-in browser session. */
+  sessions: Board[]
+  /** The boards that restricted the account; a new sign-in lifts the pause. */
+  paused: Board[]
+  hhAccounts: HhAccount[]
+  /** The companies that the user excluded on the service, as last read. */
+  serverBlacklist: string[]
+  /** Addresses of vacancies with an application. */
+  applied: string[]
+  /** LinkedIn vacancies at which an application stopped, by address. */
+  stopped: Record<string, Vacancy>
+  /** LinkedIn vacancies whose application was never confirmed: not sent again by itself. */
+  unconfirmed: string[]
+  review: Review
+  lastResult: Record<string, unknown> | null
+  schedule: LinkedInSchedule
+  linkedinLetter: { mode: 'ai' | 'fixed' | 'off'; fixed_cover_letter: string }
+  answers: AnswerHub
+}
+
+export const idleReview = (): Review => ({
+  state: 'idle',
+  items: [],
+  error: null,
+  easy_apply_dry_run: false,
+  params: null,
+})
+
+export function newUserState(ownerId: number): UserState {
+  return {
+    tasks: [],
+    filters: {},
+    runSettings: { speed: 'normal', random_skip: true, show_browser: false },
+    sessions: [],
+    paused: [],
+    hhAccounts: [],
+    serverBlacklist: [],
+    applied: [],
+    stopped: {},
+    unconfirmed: [],
+    review: idleReview(),
+    lastResult: null,
+    schedule: { enabled: false, time: '10:00', days: [0, 1, 2, 3, 4], params: null },
+    linkedinLetter: { mode: 'ai', fixed_cover_letter: '' },
+    answers: emptyHub(ownerId),
+  }
+}
+
+export const isUnfinished = (task: Task) => task.finished_at === null

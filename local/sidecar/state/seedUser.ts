@@ -1,0 +1,60 @@
+import type { SeedRun } from '../../scenarios/Scenario'
+import type { Scheduler } from '../runs/Scheduler'
+import type { Sidecar } from '../Sidecar'
+import type { ApplyParams, Task } from './UserState'
+
+const MINUTE_MS = 60_000
+const MAX_STEPS = 2000
+
+/** Gives the first user what the scenario says, by really doing the runs, only at once. */
+export function seedUser(sidecar: Sidecar, scheduler: Scheduler): void {
+  const { user, scenario } = sidecar
+  user.sessions = [...(scenario.sessions ?? [])]
+  user.hhAccounts = (scenario.hhAccounts ?? []).map((account, index) => ({
+    id: index + 1,
+    is_active: index === 0 ? 1 : 0,
+    label: '',
+    display_name: '',
+    hh_email: '',
+    cover_letter_mode: 'server',
+    fixed_cover_letter: '',
+    blacklisted_companies: [],
+    answer_employer_questions: true,
+    ...account,
+  }))
+  Object.assign(user, structuredClone(scenario.saved ?? {}))
+  for (const run of scenario.runs ?? []) seedRun(sidecar, scheduler, run)
+  sidecar.save()
+}
+
+function seedRun(sidecar: Sidecar, scheduler: Scheduler, seed: SeedRun): void {
+  const { board, query, target, check, steps, stoppedBy, needs, tookMinutes } = seed
+  const params: ApplyParams = {
+    query,
+    target_vacancies: target,
+    use_cover_letter: true,
+    platform: board,
+    ...sidecar.user.runSettings,
+    filters: sidecar.user.filters[board] ?? {},
+    ...(check ? { easy_apply_dry_run: true } : {}),
+  }
+  const task = scheduler.create('apply', board, params)
+  const run = scheduler.runOf(task.task_id)
+  const goesOn = tookMinutes === undefined
+  for (let step = 0; run && step < (steps ?? (goesOn ? 0 : MAX_STEPS)) && !task.finished_at; step++)
+    run.step()
+  if (needs) run?.ask(needs, 'Реши капчу в окне браузера.')
+  if (stoppedBy) run?.stop(stoppedBy)
+  setTimes(task, seed)
+}
+
+function setTimes(task: Task, { startedMinutesAgo, tookMinutes }: SeedRun): void {
+  const start = Date.now() - startedMinutesAgo * MINUTE_MS
+  const at = (time: number) => new Date(time).toISOString()
+  task.created_at = at(start)
+  if (task.started_at) task.started_at = at(start + 2000)
+  if (task.finished_at && tookMinutes !== undefined) {
+    task.finished_at = at(start + tookMinutes * MINUTE_MS)
+    task.updated_at = task.finished_at
+  }
+}
