@@ -1,0 +1,100 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { createApi, setApiBase } from '@shared/api'
+import { playService } from '../../../test/ui/playedService'
+import { notifyServerStateEvent, onServerStateEvent, sessionEpoch } from './serverStateBus'
+import {
+  isAuthenticated,
+  isJwtExpired,
+  jwtStatus,
+  logout,
+  rememberServerClock,
+  serverNow,
+  userLogout,
+} from './session'
+
+const DAY = 86_400_000
+const seconds = (ms: number) => Math.floor(ms / 1000)
+const token = (payload: unknown) => {
+  const bytes = new TextEncoder().encode(JSON.stringify(payload))
+  const text = btoa(String.fromCharCode(...bytes))
+  return `h.${text.replace(/\+/g, '-').replace(/\//g, '_').replace(/=+$/, '')}.s`
+}
+
+beforeEach(() => localStorage.clear())
+
+it.each([
+  ['expired half a minute ago', token({ exp: 970 }), 'valid'],
+  ['expired a minute ago', token({ exp: 939 }), 'expired'],
+  ['never expires', token({ name: 'Жанна ÿ?>' }), 'valid'],
+  ['holds no JSON', 'h.e30!.s', 'malformed'],
+  ['holds no object', token('text'), 'malformed'],
+  ['has no payload', 'token', 'malformed'],
+  ['is missing', null, 'malformed'],
+])('a token that %s', (_title, value, status) => {
+  expect(jwtStatus(value, 1_000_000)).toBe(status)
+  expect(isJwtExpired(value, 1_000_000)).toBe(status === 'expired')
+})
+
+it('a device clock that is a day fast doesn’t end the session', () => {
+  const issued = Date.now() - DAY
+  const fresh = token({ iat: seconds(issued), exp: seconds(issued + DAY / 2) })
+  createApi(() => `Bearer ${fresh}`)
+  expect(isAuthenticated()).toBe(false)
+  rememberServerClock(fresh)
+  expect(isAuthenticated()).toBe(true)
+  expect(Math.abs(serverNow() - issued)).toBeLessThan(2000)
+
+  rememberServerClock(token({ iat: seconds(Date.now() - 240_000) }))
+  expect(localStorage.length).toBe(0)
+  localStorage.setItem('zv_clock_offset_ms', 'abc')
+  expect(Math.abs(serverNow() - Date.now())).toBeLessThan(100)
+})
+
+it('a sign-out revokes the token and leaves nothing of the user behind', () => {
+  const kept = ['zelvora_interface_language', 'yvo-web-theme']
+  const own = ['yvo_onboarded', 'roastResume:v2:1:2', 'resumeAnalysis:v2:1:none', 'roastResume:v2:9:9']
+  for (const key of [...kept, ...own]) localStorage.setItem(key, 'x')
+  sessionStorage.setItem('zv_hh_account_transfer_token', 'secret')
+  setApiBase('https://zelvora.test')
+  createApi(() => 'Bearer t')
+  const calls = playService(() => Promise.reject(new TypeError('fetch failed')))
+  const before = sessionEpoch.value
+  userLogout()
+  expect(Object.keys(localStorage).sort()).toEqual(kept.sort())
+  expect(sessionStorage.length).toBe(0)
+  expect(sessionEpoch.value).toBe(before + 1)
+  expect(calls).toMatchObject([{ method: 'POST', path: '/api/auth/logout', init: { keepalive: true } }])
+
+  createApi(() => '')
+  userLogout()
+  expect(calls).toHaveLength(1)
+})
+
+it('a session that ended by itself keeps what belongs to its owner', () => {
+  localStorage.setItem('roastResume:v2:1:2', 'x')
+  localStorage.setItem('yvo_onb_checklist', 'x')
+  logout()
+  expect(Object.keys(localStorage)).toEqual(['roastResume:v2:1:2'])
+})
+
+it('the bus reaches everybody who listened when the event came', () => {
+  const warn = vi.spyOn(console, 'warn').mockReturnValue()
+  const heard: string[] = []
+  const stop = [
+    onServerStateEvent(() => {
+      throw new Error('broken')
+    }),
+    onServerStateEvent(() => {
+      heard.push('first')
+      stop[2]?.()
+      stop.push(onServerStateEvent(() => heard.push('late')))
+    }),
+    onServerStateEvent(() => heard.push('second')),
+  ]
+  notifyServerStateEvent('settings-mutated')
+  expect(heard).toEqual(['first', 'second'])
+  notifyServerStateEvent('settings-mutated')
+  expect(heard).toEqual(['first', 'second', 'first', 'late'])
+  expect(warn).toHaveBeenCalledTimes(2)
+  for (const unsubscribe of stop) unsubscribe()
+})
