@@ -43,11 +43,15 @@ export interface RunProgressEvent extends RunEvent {
   result?: Record<string, unknown> | null
 }
 
+export interface RunAttentionEvent extends RunEvent {
+  type: 'captcha' | 'manual_submit'
+}
+
 /** One message of the event stream. A newer sidecar may send other types: they reach every listener too. */
 export type SidecarStreamEvent =
   | { type: 'task_update'; task: RawTask }
   | RunProgressEvent
-  | (RunEvent & { type: 'captcha' | 'manual_submit' })
+  | RunAttentionEvent
   | { type: 'review_progress'; message?: string; found?: number }
   | { type: 'review_ready' }
   | { type: 'review_failed'; error?: string }

@@ -225,3 +225,13 @@ export interface LinkedInAnswerHub {
   questions: LinkedInScreeningQuestion[]
   saved_answers: SavedLinkedInAnswer[]
 }
+
+/** What happened to one vacancy of a run. */
+export interface LinkedInVacancyResult {
+  title: string
+  url: string
+  /** A code. */
+  reason: string
+  /** The employer's application system, when the vacancy must be finished there by hand. */
+  ats?: string
+}

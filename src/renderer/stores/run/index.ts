@@ -1,0 +1,21 @@
+export type { StartResult } from './applyRuns'
+export {
+  DEFAULT_AVITO_FILTERS,
+  DEFAULT_FILTERS,
+  DEFAULT_LINKEDIN_FILTERS,
+  type ExternalApply,
+  type LaunchForm,
+} from './launchInputs'
+export type { LegacyRunState, ReviewQueue } from './runChannel'
+export type { TaskAction } from './taskMirror'
+export {
+  isTaskActive,
+  isTaskQueued,
+  isTaskRecovered,
+  isTaskRetryable,
+  taskNeedsAttention,
+  type LiveStats,
+  type RunResult,
+  type TaskLogLine,
+} from './taskModel'
+export { resetRunStore, useRunStore } from './useRunStore'

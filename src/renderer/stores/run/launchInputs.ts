@@ -1,0 +1,234 @@
+import type { ResumeStatus } from '../../../bridge/channels'
+import type {
+  AvitoFilters,
+  HhFilters,
+  LinkedInFilters,
+  PlatformFilters,
+  PlatformKey,
+  RunSettings,
+  SidecarClient,
+} from '@/lib/SidecarClient'
+import { desktopBridge } from '@/lib/desktopBridge'
+import { useToast } from '@shared/composables/useToast'
+import { t } from '@shared/i18n'
+import { reactive, ref, shallowRef } from 'vue'
+import { getSidecar, init } from './connection'
+import { beginInEpoch } from './storeEpoch'
+import { createStoredRecord, isRecord, plainCopy } from './storedRecord'
+
+/** What a run is started with. Pages edit these records in place; the starts take copies. */
+
+export interface LaunchForm {
+  query: string
+  targetVacancies: number
+  useCoverLetter: boolean
+  platform: PlatformKey
+}
+
+/** Applications on employers' own sites: fill their forms in, and really send them. */
+export interface ExternalApply {
+  enabled: boolean
+  realSubmit: boolean
+}
+
+export const DEFAULT_FILTERS: HhFilters = {
+  salary_min: null,
+  salary_max: null,
+  exclude_keywords: '',
+  description_keywords: '',
+  remote_only: false,
+  area_codes: '',
+  schedule_types: '',
+  work_format: '',
+  work_schedule_by_days: '',
+  experience: '',
+  search_mode: 'strict',
+  only_with_salary: false,
+  min_match_score: null,
+  accept_temporary: null,
+  not_from_agency: false,
+  exclude_in_description: false,
+  industries: '',
+}
+
+export const DEFAULT_LINKEDIN_FILTERS: LinkedInFilters = {
+  location: '',
+  work_format: '',
+  date_posted: '',
+  experience: '',
+  job_type: '',
+  exclude_keywords: '',
+  min_match_score: null,
+  blacklisted_companies: '',
+  salary_min: null,
+  salary_currency: 'USD',
+  only_with_salary: false,
+  description_keywords: '',
+  exclude_in_description: false,
+}
+
+export const DEFAULT_AVITO_FILTERS: AvitoFilters = {
+  city: '',
+  salary_min: null,
+  salary_max: null,
+  work_format: '',
+  experience: '',
+  schedule: '',
+  employment: '',
+  exclude_keywords: '',
+}
+
+const DEFAULT_RUN_SETTINGS: RunSettings = { speed: 'normal', random_skip: true, show_browser: false }
+
+const freshForm = (): LaunchForm => ({ query: '', targetVacancies: 20, useCoverLetter: true, platform: 'hh' })
+const freshExternalApply = (): ExternalApply => ({ enabled: false, realSubmit: false })
+
+export const form = reactive(freshForm())
+export const externalApply = reactive(freshExternalApply())
+/** The LinkedIn check, which goes through the forms and sends nothing. */
+export const easyApplyDryRun = ref(false)
+
+/** A sidecar that has stored nothing yet answers with null. */
+const recordOrNull = (answer: unknown) => answer === null || isRecord(answer)
+
+export const storedFilters = {
+  hh: createStoredRecord({
+    defaults: DEFAULT_FILTERS,
+    read: (client) => client.getFilters('hh'),
+    accepts: recordOrNull,
+  }),
+  linkedin: createStoredRecord({
+    defaults: DEFAULT_LINKEDIN_FILTERS,
+    read: (client) => client.getFilters('linkedin'),
+    accepts: isRecord,
+  }),
+  avito: createStoredRecord({
+    defaults: DEFAULT_AVITO_FILTERS,
+    read: (client) => client.getFilters('avito'),
+    accepts: isRecord,
+  }),
+}
+export const storedRunSettings = createStoredRecord({
+  defaults: DEFAULT_RUN_SETTINGS,
+  read: (client) => client.getRunSettings(),
+  accepts: recordOrNull,
+})
+
+/** How the loading of the records stands that are read on demand. */
+export const platformFiltersState = reactive({
+  linkedin: storedFilters.linkedin.state,
+  avito: storedFilters.avito.state,
+})
+
+export const arePlatformFiltersReady = (platform: PlatformKey) =>
+  platform === 'hh' || platformFiltersState[platform] === 'ready'
+
+export const ensurePlatformFilters = (platform: 'linkedin' | 'avito') => storedFilters[platform].load(init)
+
+export const filtersCopy = (platform: PlatformKey): PlatformFilters =>
+  plainCopy<PlatformFilters>(storedFilters[platform].record)
+
+/** Reads what belongs to every run. A record that was read before stays as it is. */
+export async function loadStoredInputs(client: SidecarClient): Promise<void> {
+  await Promise.all([storedFilters.hh.load(() => client), storedRunSettings.load(() => client)])
+}
+
+/** Writes the settings now; they also go with the next start. */
+export async function persistRunSettings(): Promise<void> {
+  const isCurrent = beginInEpoch()
+  // Connecting reads the settings itself, so it comes first: a read that waits for it would wait for ever.
+  const client = getSidecar() ?? (await init())
+  if (!client || !(await storedRunSettings.load(() => client)) || !isCurrent()) return
+  await client.saveRunSettings(plainCopy(storedRunSettings.record)).catch(() => {})
+}
+
+/** Platforms whose load the loss of the link has cut off. */
+const cutLoads = new Set<'linkedin' | 'avito'>()
+
+export function cutFilterLoads(): void {
+  storedFilters.hh.cut()
+  storedRunSettings.cut()
+  for (const platform of ['linkedin', 'avito'] as const) {
+    if (storedFilters[platform].cut()) cutLoads.add(platform)
+  }
+}
+
+export function resumeFilterLoads(connected: boolean): void {
+  for (const platform of cutLoads) {
+    if (connected) void ensurePlatformFilters(platform)
+    else storedFilters[platform].fail()
+  }
+  cutLoads.clear()
+}
+
+/** The file that LinkedIn runs send; the host keeps one per account. */
+export const resume = shallowRef<ResumeStatus | null>(null)
+let isResumeRead: () => boolean = () => false
+let resumeMutation = 0
+let resumeReadSequence = 0
+
+/** Gives the question whether the link, the user and the chosen file are still those of now. */
+export function beginWithResume(): () => boolean {
+  const isCurrent = beginInEpoch()
+  const mutation = resumeMutation
+  return () => isCurrent() && mutation === resumeMutation
+}
+
+/** Reads the file's pointer: once per link, or now with `force`. Tells whether the file is known. */
+export async function loadResume({ force = false } = {}): Promise<boolean> {
+  if (!force && isResumeRead()) return true
+  const inEpoch = beginInEpoch()
+  const unchanged = beginWithResume()
+  const sequence = ++resumeReadSequence
+  const isCurrent = () => unchanged() && sequence === resumeReadSequence
+  try {
+    const status = (await window.desktop?.getResume()) ?? null
+    if (isCurrent()) {
+      resume.value = status
+      isResumeRead = inEpoch
+    }
+    return true
+  } catch {
+    if (isCurrent()) {
+      resume.value = null
+      isResumeRead = () => false
+    }
+    return false
+  }
+}
+
+export async function pickResume(): Promise<void> {
+  resumeMutation++
+  const isCurrent = beginWithResume()
+  try {
+    const status = await desktopBridge().pickResume()
+    if (isCurrent()) resume.value = status
+  } catch {
+    // The former choice stays.
+  }
+}
+
+export async function clearResume(): Promise<void> {
+  resumeMutation++
+  const isCurrent = beginWithResume()
+  try {
+    await window.desktop?.clearResume()
+    if (isCurrent()) resume.value = null
+  } catch {
+    // The host still has the file and would send it, so it stays in sight.
+    if (isCurrent()) useToast().error(t('Не удалось убрать файл резюме. Попробуй ещё раз.'))
+  }
+}
+
+export function resetLaunchInputs(): void {
+  for (const stored of Object.values(storedFilters)) stored.reset()
+  storedRunSettings.reset()
+  cutLoads.clear()
+  isResumeRead = () => false
+  resumeMutation++
+  resumeReadSequence++
+  resume.value = null
+  easyApplyDryRun.value = false
+  Object.assign(externalApply, freshExternalApply())
+  Object.assign(form, freshForm())
+}

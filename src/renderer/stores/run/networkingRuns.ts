@@ -1,0 +1,66 @@
+import { RUN_START_ERROR_RU } from '@/lib/runMessages'
+import { SidecarRequestError, type NetworkingParams, type SidecarClient } from '@/lib/SidecarClient'
+import { useToast } from '@shared/composables/useToast'
+import { t } from '@shared/i18n'
+import { init } from './connection'
+import { markRunning, resetChannel, state, watchRunEnd } from './runChannel'
+import { claimStart } from './startMark'
+import { beginInEpoch } from './storeEpoch'
+import { plainCopy } from './storedRecord'
+import { createTask } from './taskRequests'
+
+/** Starts a networking run on LinkedIn; tells whether it did, and the user why not. */
+export async function startNetworking(wanted: NetworkingParams): Promise<boolean> {
+  const isCurrent = beginInEpoch()
+  const client = await init()
+  if (!client || !isCurrent()) return false
+  const release = claimStart()
+  if (!release) return false
+  const fail = (message: string): false => {
+    if (isCurrent()) useToast().error(message)
+    return false
+  }
+  try {
+    const params = plainCopy(wanted)
+    try {
+      const task = { kind: 'networking', platform: 'linkedin', params } as const
+      const created = await createTask(client, task, isCurrent)
+      if (!isCurrent()) return false
+      if (created.task_id !== undefined) return true
+      return fail(
+        'error' in created
+          ? refusalText(created.error, t('Не удалось добавить задачу.'))
+          : t('Движок не вернул созданную networking-задачу.'),
+      )
+    } catch (error) {
+      if (!(error instanceof SidecarRequestError)) throw error
+      if (error.status !== 404) return fail(refusalText(error.message, t('Не удалось добавить задачу.')))
+    }
+    // A sidecar from before the scheduler.
+    return isCurrent() && (await startLegacyNetworking(client, params, isCurrent, fail))
+  } catch {
+    return fail(t('Не удалось запустить. Проверь подключение к движку.'))
+  } finally {
+    release()
+  }
+}
+
+async function startLegacyNetworking(
+  client: SidecarClient,
+  params: NetworkingParams,
+  isCurrent: () => boolean,
+  fail: (message: string) => false,
+): Promise<boolean> {
+  if (state.running) return fail(refusalText('run_active', ''))
+  resetChannel('networking', 'linkedin')
+  const hasEnded = watchRunEnd()
+  const answer = await client.networkingStart(params)
+  if (!isCurrent()) return false
+  if (!answer.ok) return fail(refusalText(answer.error, t('Не удалось запустить.')))
+  if (!hasEnded()) markRunning()
+  return true
+}
+
+/** A code without words of its own is better than none. */
+const refusalText = (code: string | undefined, otherwise: string) =>
+  (code && (RUN_START_ERROR_RU[code] ?? code)) || otherwise

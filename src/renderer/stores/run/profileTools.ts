@@ -1,0 +1,25 @@
+import type { ProfileAddPayload, ProfileApplyPayload, SidecarClient } from '@/lib/SidecarClient'
+import { init } from './connection'
+import { refused } from './applyRuns'
+
+/** The tools work through the sidecar's browser, and answer with a code instead of failing. */
+async function viaSidecar<T>(
+  call: (client: SidecarClient) => Promise<T>,
+): Promise<T | { ok: false; error: string }> {
+  const client = await init()
+  if (!client) return refused('not_ready')
+  return call(client).catch(() => refused('network'))
+}
+
+export const scrapeLinkedInProfile = () => viaSidecar((client) => client.scrapeLinkedInProfile())
+
+export const scrapeLinkedInProfileSections = () =>
+  viaSidecar((client) => client.scrapeLinkedInProfileSections())
+
+export const pullHhResume = () => viaSidecar((client) => client.pullHhResume())
+
+export const applyLinkedInProfile = (payload: ProfileApplyPayload) =>
+  viaSidecar((client) => client.applyLinkedInProfile(payload))
+
+export const addLinkedInProfileEntries = (payload: ProfileAddPayload) =>
+  viaSidecar((client) => client.addLinkedInProfileEntries(payload))

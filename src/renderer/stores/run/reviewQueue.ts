@@ -1,0 +1,162 @@
+import type { PlatformKey, ReviewCollectParams } from '@/lib/SidecarClient'
+import { reactive, toRaw } from 'vue'
+import { linkedInOptions, refused } from './applyRuns'
+import { getSidecar, init } from './connection'
+import {
+  beginWithResume,
+  easyApplyDryRun,
+  externalApply,
+  filtersCopy,
+  loadResume,
+  resume,
+  storedFilters,
+} from './launchInputs'
+import { freshReviewState, markRunning, resetChannel, state, watchRunEnd } from './runChannel'
+import { claimStart } from './startMark'
+import { beginInEpoch } from './storeEpoch'
+import { plainCopy } from './storedRecord'
+
+/** Collecting vacancies for review, and the run over the chosen ones. */
+
+type ReviewResult = { ok: true } | { ok: false; error: string }
+const NOT_READY = refused('not_ready')
+
+let collecting: object | null = null
+
+export async function reviewCollect(wanted: {
+  query: string
+  target_vacancies: number
+  platform: PlatformKey
+}): Promise<ReviewResult> {
+  if (collecting) return refused('starting')
+  const token = (collecting = {})
+  try {
+    return await collect(plainCopy(wanted))
+  } catch {
+    return NOT_READY
+  } finally {
+    if (collecting === token) collecting = null
+  }
+}
+
+async function collect(params: ReviewCollectParams): Promise<ReviewResult> {
+  const isCurrent = beginWithResume()
+  const { platform } = params
+  const check = platform === 'linkedin' && easyApplyDryRun.value
+  const external = plainCopy(externalApply)
+  const hhFilters = storedFilters.hh.state.value === 'ready' ? filtersCopy('hh') : null
+
+  const client = await init()
+  if (!client || !isCurrent()) return NOT_READY
+  if (!(await storedFilters[platform].load(() => client))) {
+    return isCurrent() ? refused('filters_unavailable') : NOT_READY
+  }
+  if (!isCurrent()) return NOT_READY
+  const filters = (platform === 'hh' && hhFilters) || filtersCopy(platform)
+  if (platform === 'linkedin' && !(await loadResume({ force: true }))) return NOT_READY
+  if (!isCurrent()) return NOT_READY
+
+  const queue = reactive({
+    ...freshReviewState(),
+    state: 'collecting' as const,
+    platform,
+    ...(check && { checkMode: true }),
+  })
+  state.review = queue
+  const giveUp = (error: string) => {
+    if (toRaw(state.review) === toRaw(queue) && queue.state === 'collecting') state.review.state = 'idle'
+    return refused(error)
+  }
+
+  try {
+    await client.saveFilters(filters, platform)
+  } catch {
+    return giveUp(isCurrent() ? 'filters_save_failed' : 'not_ready')
+  }
+  if (!isCurrent()) return giveUp('not_ready')
+  const options =
+    platform === 'linkedin' ? linkedInOptions({ externalApply: external, check, resume: resume.value }) : {}
+  try {
+    const answer = await client.reviewCollect({ ...params, ...options })
+    // Sent is sent: whatever comes of it, the events and the next link tell.
+    if (!isCurrent()) return NOT_READY
+    return answer.ok ? { ok: true } : giveUp(answer.error ?? 'not_ready')
+  } catch {
+    return isCurrent() ? giveUp('not_ready') : NOT_READY
+  }
+}
+
+/** Reads how the collection stands, if there is a link. */
+export async function refreshReviewQueue(): Promise<void> {
+  const client = getSidecar()
+  if (!client) return
+  const isCurrent = beginInEpoch()
+  try {
+    const status = await client.reviewStatus()
+    if (!isCurrent()) return
+    Object.assign(state.review, {
+      checkMode: status.easy_apply_dry_run === true,
+      state: status.state,
+      items: status.items ?? [],
+      error: status.error ?? null,
+    })
+  } catch {
+    if (isCurrent()) Object.assign(state.review, { state: 'failed', error: 'error' })
+  }
+}
+
+/** Applies to the chosen vacancies. */
+export async function reviewStart(selectedIds: string[], useCoverLetter: boolean): Promise<ReviewResult> {
+  const release = claimStart()
+  if (!release) return refused('starting')
+  try {
+    return await startReviewRun([...selectedIds], useCoverLetter)
+  } catch {
+    return NOT_READY
+  } finally {
+    release()
+  }
+}
+
+async function startReviewRun(selectedIds: string[], useCoverLetter: boolean): Promise<ReviewResult> {
+  const isCurrent = beginWithResume()
+  const { platform, checkMode } = state.review
+  const isLinkedIn = platform === 'linkedin'
+  const client = getSidecar()
+  if (!client) return NOT_READY
+  if (isLinkedIn && !(await loadResume({ force: true }))) return NOT_READY
+  if (!isCurrent()) return NOT_READY
+
+  const hasEnded = watchRunEnd()
+  const resumePath = isLinkedIn ? resume.value?.path : undefined
+  const answer = await client.reviewStart(selectedIds, useCoverLetter, resumePath)
+  if (!isCurrent()) return NOT_READY
+  if (!answer.ok) return refused(answer.error ?? 'not_ready')
+
+  state.review = freshReviewState()
+  // A run that has already ended has left its log and its result, which stay.
+  if (hasEnded()) return { ok: true }
+  resetChannel('apply', platform)
+  if (isLinkedIn && checkMode) {
+    state.liveStats = {
+      applied: 0,
+      skipped: 0,
+      errors: 0,
+      check_mode: true,
+      checked: 0,
+      needs_input: 0,
+      resume_needed: 0,
+    }
+  }
+  markRunning()
+  return { ok: true }
+}
+
+export function reviewReset(): void {
+  state.review = freshReviewState()
+  state.stopping = state.captchaVisible = false
+}
+
+export function resetReviewCollection(): void {
+  collecting = null
+}

@@ -1,0 +1,174 @@
+import type { PlatformKey, ReviewItem, ReviewPhase, RunProgressEvent, SidecarTask } from '@/lib/SidecarClient'
+import { computed, reactive, ref } from 'vue'
+import {
+  isTaskActive,
+  liveStatsOf,
+  resultOf,
+  taskStartedAt,
+  type LiveStats,
+  type RunResult,
+  type TaskLogLine,
+} from './taskModel'
+import { logLine, taskById, taskLogs, tasks } from './taskMirror'
+
+/**
+ * The sidecar's one run from before the task scheduler, which reviews still use. While tasks run, one of them is
+ * mirrored here as well, for screens that show a single run.
+ */
+
+export interface ReviewQueue {
+  state: ReviewPhase
+  items: ReviewItem[]
+  message: string
+  found: number
+  error: string | null
+  platform: PlatformKey
+  /** A LinkedIn check without sending. */
+  checkMode?: boolean
+}
+
+export interface LegacyRunState {
+  running: boolean
+  starting: boolean
+  stopping: boolean
+  /** Per cent. */
+  progress: number
+  stateLabel: string
+  logLines: TaskLogLine[]
+  liveStats: LiveStats | null
+  /** A mirrored task's whole result, or what the sidecar sent of its single run. */
+  result: Partial<RunResult> | null
+  captchaVisible: boolean
+  manualSubmitVisible: boolean
+  manualSubmitMessage: string
+  /** The link to the sidecar is broken. */
+  connectionLost: boolean
+  platform: PlatformKey
+  startedAtMs: number | null
+  review: ReviewQueue
+  runKind: SidecarTask['kind'] | null
+  linkedinAvailable: boolean
+  avitoAvailable: boolean
+}
+
+export const freshReviewState = (): ReviewQueue => ({
+  state: 'idle',
+  items: [],
+  message: '',
+  found: 0,
+  error: null,
+  platform: 'hh',
+})
+
+const freshState = (): LegacyRunState => ({
+  running: false,
+  starting: false,
+  stopping: false,
+  progress: 0,
+  stateLabel: '',
+  logLines: [],
+  liveStats: null,
+  result: null,
+  captchaVisible: false,
+  manualSubmitVisible: false,
+  manualSubmitMessage: '',
+  connectionLost: false,
+  platform: 'hh',
+  startedAtMs: null,
+  review: freshReviewState(),
+  runKind: null,
+  linkedinAvailable: false,
+  avitoAvailable: false,
+})
+
+export const state = reactive(freshState())
+
+const mirroredTaskId = ref<string | null>(null)
+let endedRuns = 0
+
+/** A run of the sidecar's single-run channel is going on, not a task. */
+export const legacyRunActive = computed(() => state.running && mirroredTaskId.value === null)
+
+export function resetRunChannel(): void {
+  mirroredTaskId.value = null
+  Object.assign(state, freshState())
+}
+
+/** Shows an active task as the one run: the preferred one, else the first. */
+export function syncLegacyTaskState(preferredId?: string): void {
+  const preferred = preferredId === undefined ? undefined : taskById(preferredId)
+  const task = preferred && isTaskActive(preferred) ? preferred : tasks.value.find(isTaskActive)
+  if (!task) {
+    if (mirroredTaskId.value !== null) state.running = state.stopping = false
+    mirroredTaskId.value = null
+    return
+  }
+  mirroredTaskId.value = task.task_id
+  Object.assign(state, {
+    runKind: task.kind === 'networking' ? 'networking' : 'apply',
+    running: true,
+    stopping: task.state === 'cancelling',
+    platform: task.platform,
+    progress: task.progress,
+    stateLabel: task.state_label ?? task.state,
+    liveStats: liveStatsOf(task.stats),
+    result: resultOf(task.result),
+    logLines: taskLogs[task.task_id] ?? [],
+    startedAtMs: taskStartedAt(task) ?? state.startedAtMs ?? Date.now(),
+  } satisfies Partial<LegacyRunState>)
+}
+
+/** Clears the channel for a new run. */
+export function resetChannel(runKind: SidecarTask['kind'], platform: PlatformKey): void {
+  Object.assign(state, {
+    result: null,
+    logLines: [],
+    liveStats: null,
+    progress: 0,
+    stateLabel: '',
+    captchaVisible: false,
+    stopping: false,
+    startedAtMs: null,
+    runKind,
+    platform,
+  } satisfies Partial<LegacyRunState>)
+}
+
+export function markRunning(): void {
+  state.running = true
+  state.startedAtMs ??= Date.now()
+}
+
+/**
+ * Gives the question whether a run has ended since. The end of a short run may be reported before its start is
+ * answered, and must not be shown as running after it.
+ */
+export function watchRunEnd(): () => boolean {
+  const before = endedRuns
+  return () => endedRuns !== before
+}
+
+export function endRun(): void {
+  state.running = state.stopping = state.captchaVisible = state.manualSubmitVisible = false
+}
+
+/** A step or the end of the single run. */
+export function applyRunProgress(event: RunProgressEvent): void {
+  const { message = '', state: label = '' } = event
+  // A new list, because the present one may be a task's log.
+  if (message) state.logLines = [...state.logLines, logLine(label, message)]
+  if (event.stats) state.liveStats = liveStatsOf(event.stats)
+  if (typeof event.progress === 'number') state.progress = event.progress
+  state.stateLabel = label
+  state.connectionLost = false
+
+  if (event.type === 'progress' && !state.running) markRunning()
+  if (label === 'captcha' || /капч/i.test(message)) state.captchaVisible = true
+  else if (event.type === 'progress') state.captchaVisible = state.manualSubmitVisible = false
+
+  if (event.type === 'run_finished') {
+    endedRuns++
+    endRun()
+    state.result = event.result ?? null
+  }
+}

@@ -1,0 +1,123 @@
+import type { RawTask, SidecarTask } from '@/lib/SidecarClient'
+import { computed, reactive, ref, shallowRef } from 'vue'
+import {
+  byCreation,
+  isTaskActive,
+  isTaskQueued,
+  isTaskRetryable,
+  latestTask,
+  normalizeTask,
+  resultOf,
+  shouldReplaceTask,
+  type TaskLogLine,
+  type TaskSource,
+} from './taskModel'
+
+/** The window's copy of the sidecar's tasks. Only versions from the sidecar change a task's state. */
+
+export type TaskAction = 'cancel' | 'retry' | 'recover'
+
+/** A new list at every change, so that a watcher sees the former one beside it. */
+export const tasks = shallowRef<readonly SidecarTask[]>([])
+export const maxParallel = ref(1)
+/** By task id, as are the actions in flight. */
+export const taskLogs = reactive<Record<string, TaskLogLine[]>>({})
+export const taskActions = reactive<Record<string, TaskAction>>({})
+
+/** Each accepted version of any task takes the next number. */
+const revisions = new Map<string, number>()
+let revisionSequence = 0
+let nextLogId = 1
+
+export const taskRevision = (taskId: string) => revisions.get(taskId) ?? 0
+export const latestRevision = () => revisionSequence
+export const taskById = (taskId: string) => tasks.value.find((task) => task.task_id === taskId)
+
+export function logLine(state: string, message: string): TaskLogLine {
+  return { id: nextLogId++, state, message }
+}
+
+/** Takes a version of a task in, unless a newer one is already there; tells whether it did. */
+export function upsertTask(
+  raw: RawTask,
+  { source = 'local', baselineRevision }: { source?: TaskSource; baselineRevision?: number } = {},
+): boolean {
+  const task = normalizeTask(raw)
+  const id = task.task_id
+  const index = tasks.value.findIndex((mirrored) => mirrored.task_id === id)
+  const mirrored = tasks.value[index]
+  if (!shouldReplaceTask(mirrored, task, { source, baselineRevision, revision: taskRevision(id) }))
+    return false
+
+  const starts = isTaskQueued(task) || isTaskActive(task)
+  if (mirrored && taskActions[id] === 'retry' && isTaskRetryable(mirrored) && starts) delete taskLogs[id]
+
+  tasks.value = mirrored ? tasks.value.with(index, task) : [...tasks.value, task]
+  revisions.set(id, ++revisionSequence)
+  hydrateTaskLog(task)
+  return true
+}
+
+/** Takes a whole task list in. Tasks that it lacks stay: an event may have reported them since it was made. */
+export function mergeTaskSnapshot(list: RawTask[]): void {
+  for (const task of list) upsertTask(task, { source: 'snapshot' })
+  tasks.value = tasks.value.toSorted(byCreation)
+  tasks.value.forEach(hydrateTaskLog)
+}
+
+/** Changes what the window shows of a task until the sidecar's next version of it. */
+export function patchTask(taskId: string, fields: Partial<SidecarTask>): SidecarTask | undefined {
+  const task = taskById(taskId)
+  if (!task) return undefined
+  const patched = normalizeTask({ ...task, ...fields })
+  upsertTask(patched)
+  return patched
+}
+
+export function appendTaskLog(taskId: string, state: string, message: string | null | undefined): void {
+  if (!message || taskLogs[taskId]?.at(-1)?.message === message) return
+  ;(taskLogs[taskId] ??= []).push(logLine(state, message))
+}
+
+function hydrateTaskLog(task: SidecarTask): void {
+  appendTaskLog(task.task_id, task.state_label || task.state, task.last_message)
+}
+
+export function resetTaskMirror(): void {
+  tasks.value = []
+  maxParallel.value = 1
+  revisions.clear()
+  revisionSequence = 0
+  nextLogId = 1
+  for (const id of Object.keys(taskLogs)) delete taskLogs[id]
+}
+
+const activeTasks = computed(() => tasks.value.filter(isTaskActive))
+const queuedTasks = computed(() => tasks.value.filter(isTaskQueued))
+export const activeTaskCount = computed(() => activeTasks.value.length)
+export const queuedTaskCount = computed(() => queuedTasks.value.length)
+export const hasScheduledTasks = computed(() => activeTaskCount.value + queuedTaskCount.value > 0)
+
+const isNetworking = (task: SidecarTask) => task.kind === 'networking'
+export const networkingTasks = computed(() => tasks.value.filter(isNetworking))
+export const activeNetworkingTasks = computed(() => activeTasks.value.filter(isNetworking))
+export const queuedNetworkingTasks = computed(() => queuedTasks.value.filter(isNetworking))
+export const hasManagedNetworkingTasks = computed(() => networkingTasks.value.length > 0)
+export const networkingTaskRunning = computed(() => activeNetworkingTasks.value.length > 0)
+
+/** The one networking task that a page shows: at work, else next in the queue, else the last one. */
+export const networkingFocusTask = computed(
+  () =>
+    latestTask(activeNetworkingTasks.value) ??
+    queuedNetworkingTasks.value.toSorted(byCreation)[0] ??
+    latestTask(networkingTasks.value) ??
+    null,
+)
+export const networkingTaskLogs = computed(() => {
+  const task = networkingFocusTask.value
+  return (task && taskLogs[task.task_id]) ?? []
+})
+export const networkingTaskResult = computed(() => {
+  const task = networkingFocusTask.value
+  return task && !isTaskActive(task) && !isTaskQueued(task) ? resultOf(task.result) : null
+})

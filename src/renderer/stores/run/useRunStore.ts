@@ -1,0 +1,171 @@
+import { setSignOutReset } from '@/auth'
+import { clearLinkedInAnswerDrafts } from '@/lib/linkedinAnswers'
+import type { SidecarClient, SidecarHealth } from '@/lib/SidecarClient'
+import { reactive, toRefs } from 'vue'
+import { linkedinScheduleParams, retryLinkedInVacancy, startApply } from './applyRuns'
+import { cancel } from './cancelRun'
+import {
+  connectionRevision,
+  getSidecar,
+  healthOf,
+  init,
+  resetConnection,
+  setConnectionDuties,
+} from './connection'
+import {
+  arePlatformFiltersReady,
+  clearResume,
+  cutFilterLoads,
+  easyApplyDryRun,
+  ensurePlatformFilters,
+  externalApply,
+  form,
+  loadResume,
+  loadStoredInputs,
+  persistRunSettings,
+  pickResume,
+  platformFiltersState,
+  resetLaunchInputs,
+  resume,
+  resumeFilterLoads,
+  storedFilters,
+  storedRunSettings,
+} from './launchInputs'
+import { startNetworking } from './networkingRuns'
+import * as profileTools from './profileTools'
+import {
+  refreshReviewQueue,
+  resetReviewCollection,
+  reviewCollect,
+  reviewReset,
+  reviewStart,
+} from './reviewQueue'
+import { endRun, legacyRunActive, markRunning, resetRunChannel, state } from './runChannel'
+import { resetStartMark } from './startMark'
+import { beginInEpoch } from './storeEpoch'
+import { applyStreamEvent, onEvent, removeEventListeners } from './streamEvents'
+import * as mirror from './taskMirror'
+import {
+  cancelTask,
+  loadTasks,
+  recoverTaskResume,
+  refreshTasks,
+  resetTaskActions,
+  retryTask,
+} from './taskRequests'
+
+setConnectionDuties({
+  async load(client, health) {
+    const isCurrent = beginInEpoch()
+    if (health?.running) markRunning()
+    state.linkedinAvailable = health?.linkedin_session === 'saved'
+    state.avitoAvailable = health?.avito_session === 'saved'
+    await loadTasks(client, isCurrent)
+    if (isCurrent()) await reconcileLegacyRun(client, health)
+    if (isCurrent()) await loadStoredInputs(client)
+    if (isCurrent()) void loadResume()
+  },
+  streamOpened(client, again) {
+    void loadTasks(client)
+    if (again) void reconcileAgain(client)
+  },
+  apply: applyStreamEvent,
+  linkLost: cutFilterLoads,
+  linkReplaced: resumeFilterLoads,
+})
+setSignOutReset(resetRunStore)
+
+async function reconcileAgain(client: SidecarClient): Promise<void> {
+  const isCurrent = beginInEpoch()
+  const health = await healthOf(client).catch(() => null)
+  if (isCurrent()) await reconcileLegacyRun(client, health)
+}
+
+/**
+ * The end of a single run may be lost while the stream is down, and a restarted sidecar knows nothing of its former
+ * run: without this the window would show a run that never ends.
+ */
+async function reconcileLegacyRun(client: SidecarClient, health: SidecarHealth | null): Promise<void> {
+  const isCurrent = beginInEpoch()
+  if (health?.running === false && legacyRunActive.value) {
+    endRun()
+    const status = await client.runStatus().catch(() => null)
+    if (!isCurrent()) return
+    if (status?.result) state.result = status.result
+  }
+  if (state.review.state === 'collecting') await refreshReviewQueue()
+}
+
+/** Drops everything of the former user at once, and the link with it. */
+export function resetRunStore(): void {
+  clearLinkedInAnswerDrafts()
+  resetConnection()
+  resetLaunchInputs()
+  mirror.resetTaskMirror()
+  resetTaskActions()
+  resetStartMark()
+  resetReviewCollection()
+  removeEventListeners()
+  resetRunChannel()
+}
+
+const store = reactive({
+  state,
+  ...toRefs(state),
+
+  init,
+  refreshTasks,
+  onEvent,
+  getSidecar,
+  connectionRevision,
+
+  tasks: mirror.tasks,
+  maxParallel: mirror.maxParallel,
+  taskLogs: mirror.taskLogs,
+  activeTaskCount: mirror.activeTaskCount,
+  queuedTaskCount: mirror.queuedTaskCount,
+  hasScheduledTasks: mirror.hasScheduledTasks,
+  legacyRunActive,
+  networkingTasks: mirror.networkingTasks,
+  activeNetworkingTasks: mirror.activeNetworkingTasks,
+  queuedNetworkingTasks: mirror.queuedNetworkingTasks,
+  hasManagedNetworkingTasks: mirror.hasManagedNetworkingTasks,
+  networkingTaskRunning: mirror.networkingTaskRunning,
+  networkingFocusTask: mirror.networkingFocusTask,
+  networkingTaskLogs: mirror.networkingTaskLogs,
+  networkingTaskResult: mirror.networkingTaskResult,
+
+  form,
+  filters: storedFilters.hh.record,
+  linkedinFilters: storedFilters.linkedin.record,
+  avitoFilters: storedFilters.avito.record,
+  runSettings: storedRunSettings.record,
+  externalApply,
+  easyApplyDryRun,
+  resume,
+  platformFiltersState,
+  arePlatformFiltersReady,
+  ensureLinkedInFilters: () => ensurePlatformFilters('linkedin'),
+  ensureAvitoFilters: () => ensurePlatformFilters('avito'),
+  pickResume,
+  clearResume,
+  persistRunSettings,
+
+  taskActions: mirror.taskActions,
+  startApply,
+  linkedinScheduleParams,
+  retryLinkedInVacancy,
+  cancelTask,
+  retryTask,
+  recoverTaskResume,
+  cancel,
+
+  reviewCollect,
+  reviewStart,
+  reviewReset,
+  startNetworking,
+  ...profileTools,
+})
+
+/** The window's one link to the sidecar: its tasks and runs, live, and what they are started with. */
+export const useRunStore = () => store
