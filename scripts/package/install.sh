@@ -1,0 +1,22 @@
+#!/bin/sh
+# Installs this copy of Zelvora for the current user: ./install.sh [FOLDER]
+set -eu
+here=$(dirname -- "$(readlink -f -- "$0")")
+root=${1:-"$HOME/.local/opt/zelvora"}
+
+if ! "${ZELVORA_NODE:-node}" -e 'process.exit(parseInt(process.versions.node) < 20)' 2>/dev/null; then
+  echo 'Zelvora needs Node 20 or later. Install it, then run this again.' >&2
+  exit 1
+fi
+version=$("${ZELVORA_NODE:-node}" -p 'JSON.parse(fs.readFileSync(process.argv[1])).version' "$here/release.json")
+
+# The version appears under its name only when it is whole, and the link always leads somewhere.
+mkdir -p "$root/versions"
+rm -rf "$root/versions/.new"
+cp -R "$here" "$root/versions/.new"
+rm -rf "$root/versions/$version"
+mv "$root/versions/.new" "$root/versions/$version"
+ln -sfn "versions/$version" "$root/current.next"
+mv -fT "$root/current.next" "$root/current"
+
+echo "Zelvora $version is installed. Start it with: $root/current/zelvora"
