@@ -1,1 +1,52 @@
-document.title = 'Zelvora Desktop'
+import { createApp as createVueApp, h } from 'vue'
+import { createApi, setApiBase, setClientVersion, setUnauthorizedHandler } from '@shared/api'
+import { initInterfaceLanguage, installEnglishInterface } from '@shared/i18n'
+import InterfaceLanguageGate from '@shared/i18n/InterfaceLanguageGate.vue'
+import { installGlobalErrorHandling } from '@shared/lib/errorHandling'
+import { installRouteChunkRecovery } from '@shared/lib/routeChunkRecovery'
+import { installRouteNavigationIndicator } from '@shared/lib/routeNavigationIndicator'
+import { settingsQuery } from '@shared/lib/serverQueries'
+import '@shared/theme/tokens.css'
+import '@shared/theme/base.css'
+import {
+  AUTH_REQUIRED_EVENT,
+  getAuthHeader,
+  handleUnauthorized,
+  initAuth,
+  isAuthenticated,
+  restoreAuthOnStartup,
+} from '@/auth'
+import { CLIENT_BUILD, CLIENT_VERSION } from '../version'
+import App from './App.vue'
+import { initBodyFlag } from './lib/bodyFlag'
+import { API_ORIGIN } from './lib/server'
+import { createAppRouter, installAuthGuard } from './router'
+
+setApiBase(API_ORIGIN)
+createApi(getAuthHeader)
+installEnglishInterface()
+void initInterfaceLanguage()
+setClientVersion(CLIENT_VERSION, CLIENT_BUILD)
+initBodyFlag({ query: 'match', storageKey: 'yvo_desktop_match', className: 'match' })
+
+const router = createAppRouter()
+installRouteChunkRecovery(router)
+installAuthGuard(router)
+window.addEventListener(AUTH_REQUIRED_EVENT, () => void router.replace('/login'))
+installRouteNavigationIndicator(router)
+setUnauthorizedHandler(() => void handleUnauthorized())
+
+// The first navigation is judged by what is known of the sign-in, so the application waits for it, but not for long.
+try {
+  await initAuth()
+  await restoreAuthOnStartup(() => {
+    if (router.currentRoute.value.path === '/login' && isAuthenticated()) void router.replace('/')
+  })
+} catch {
+  // without a token the sign-in page opens
+}
+if (isAuthenticated()) settingsQuery.ensure().catch(() => {})
+
+const app = createVueApp({ render: () => h(InterfaceLanguageGate, null, { default: () => h(App) }) })
+installGlobalErrorHandling(app, window)
+app.use(router).mount('#app')

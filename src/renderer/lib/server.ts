@@ -1,5 +1,5 @@
 import { getAuthHeader } from '@/auth'
-import type { PlatformKey } from '@/lib/SidecarClient'
+import type { PlatformKey } from '@/lib/sidecar/runRecords'
 import { t } from '@shared/i18n'
 
 /** The service that this build talks to, without a trailing slash. */
@@ -50,7 +50,8 @@ export async function serverFetch<T>(path: string, init: RequestInit = {}): Prom
   if (authorization) headers.set('Authorization', authorization)
   new Headers(init.headers).forEach((value, name) => headers.set(name, value))
   const answer = await fetch(`${API_ORIGIN}/api${path}`, { ...init, headers })
-  if (!answer.ok) throw new Error((await detailOf(answer)) || t('Ошибка сервера ({p0})', { p0: answer.status }))
+  if (!answer.ok)
+    throw new Error((await detailOf(answer)) || t('Ошибка сервера ({p0})', { p0: answer.status }))
   return (await answer.json()) as T
 }
 

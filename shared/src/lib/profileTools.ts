@@ -1,0 +1,15 @@
+import type { InjectionKey } from 'vue'
+
+/**
+ * What the desktop's engine can do with the user's own profiles. The frame provides these; a shared page that finds
+ * none runs in a shell without an engine.
+ */
+export const LINKEDIN_PROFILE_COLLECTOR: InjectionKey<() => Promise<unknown>> =
+  Symbol('linkedinProfileCollector')
+export const LINKEDIN_PROFILE_APPLIER: InjectionKey<(payload: never) => Promise<unknown>> =
+  Symbol('linkedinProfileApplier')
+export const HH_RESUME_PULLER: InjectionKey<() => Promise<unknown>> = Symbol('hhResumePuller')
+export const LINKEDIN_PROFILE_SECTIONS: InjectionKey<() => Promise<unknown>> =
+  Symbol('linkedinProfileSections')
+export const LINKEDIN_ENTRIES_ADDER: InjectionKey<(payload: never) => Promise<unknown>> =
+  Symbol('linkedinEntriesAdder')

@@ -1,0 +1,28 @@
+import { onMounted, onScopeDispose, readonly, ref, type Ref } from 'vue'
+import { EMPTY_DESKTOP_UPDATE_STATUS, type DesktopUpdateStatus } from '../../bridge/channels'
+
+/**
+ * The host's update status, as pushed and as asked for once; the higher revision wins, so a late answer never hides
+ * a newer event. `onChange` sees each accepted status with the one before it.
+ */
+export function useUpdateStatus(
+  onChange?: (now: DesktopUpdateStatus, before: DesktopUpdateStatus) => void,
+): Readonly<Ref<DesktopUpdateStatus>> {
+  const status = ref<DesktopUpdateStatus>(EMPTY_DESKTOP_UPDATE_STATUS)
+  let unsubscribe: (() => void) | undefined
+
+  function accept(next: DesktopUpdateStatus) {
+    if (next.revision < status.value.revision) return
+    const before = status.value
+    status.value = next
+    onChange?.(next, before)
+  }
+
+  onMounted(() => {
+    unsubscribe = window.desktop?.onUpdateStatus(accept)
+    window.desktop?.getUpdateStatus().then(accept, () => {})
+  })
+  onScopeDispose(() => unsubscribe?.())
+
+  return readonly(status)
+}

@@ -1,0 +1,30 @@
+import type { RouteRecordRaw } from 'vue-router'
+import { plannedPage } from '@shared/pages/plannedPage'
+import { sharedRoutesFor } from '@shared/routes/sharedRoutes'
+import { t } from '@shared/i18n'
+
+/** Every address of the window: its own pages, those it shares with the service's other front ends, and the rest. */
+export const routes: RouteRecordRaw[] = [
+  { path: '/login', component: plannedPage(() => t('Вход')), meta: { public: true } },
+  { path: '/', component: plannedPage(() => t('Главная')), meta: { section: 'home' } },
+  { path: '/run', component: plannedPage(() => t('Запуск откликов')), meta: { section: 'run' } },
+  {
+    path: '/linkedin-answers',
+    component: plannedPage(() => t('Анкета и ответы')),
+    meta: { section: 'linkedin' },
+  },
+  {
+    path: '/linkedin-writing',
+    component: plannedPage(() => t('Статьи и посты')),
+    meta: { section: 'linkedin', wide: true },
+  },
+  { path: '/networking', component: plannedPage(() => t('Нетворкинг')), meta: { section: 'linkedin' } },
+  { path: '/funnel', component: plannedPage(() => t('Стадии')), meta: { section: 'funnel', wide: true } },
+  {
+    path: '/platform',
+    component: plannedPage(() => t('На сервере 24/7')),
+    meta: { section: 'run', wide: true },
+  },
+  ...sharedRoutesFor('desktop'),
+  { path: '/:pathMatch(.*)*', redirect: '/' },
+]
