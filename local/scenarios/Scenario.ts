@@ -18,6 +18,8 @@ export interface SeedRun {
   needs?: Need
   /** A LinkedIn check without sending. */
   check?: true
+  /** A LinkedIn run without a resume file: it stops where a form asks for one. */
+  noResume?: true
 }
 
 /** The sidecar's half: what the first user who signs in finds on this computer. */

@@ -32,6 +32,7 @@ export const everyday: Scenario = {
         target: 15,
         startedMinutesAgo: 190,
         tookMinutes: 14,
+        noResume: true,
       },
       { board: 'hh', query: 'аналитик данных', target: 20, startedMinutesAgo: 12, steps: 13 },
       { board: 'hh', query: 'BI-аналитик', target: 15, startedMinutesAgo: 4 },

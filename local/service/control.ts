@@ -18,6 +18,7 @@ import type { Service } from './Service'
  *   POST   /__control/settings  changes the user's settings past every check, as another window would
  *   POST   /__control/device    { decision: "approve" | "decline", userCode, account }: decides a device code as the person
  *                               in front of the confirmation page does; without a code, the newest
+ *   GET    /__control/pictures  { hhLogin, run }: what the captchas that the user sees just now say
  */
 export function controlRoutes(service: Service, faults: Faults): Router {
   const router = new Router()
@@ -53,6 +54,10 @@ export function controlRoutes(service: Service, faults: Faults): Router {
     .on('POST', '/__control/settings', (call) => {
       Object.assign(service.people.first.settings, optionsOf(call))
       return { ok: true }
+    })
+    .on('GET', '/__control/pictures', () => {
+      const { hhLogin, run } = service.people.first
+      return { hhLogin: hhLogin?.captcha?.text ?? null, run: run?.captchaText ?? null }
     })
     .on('POST', '/__control/device', (call) => {
       const { decision, userCode, account } = optionsOf(call)

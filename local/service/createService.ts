@@ -1,14 +1,14 @@
 import { randomBytes } from 'node:crypto'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { Faults } from '../shared/faults'
+import { loadScenario } from '../scenarios'
 import { type Call, HANDLED, listen, readBytes, Refusal, sendJson } from '../shared/http'
-import { signInEndpoints } from './auth/signInEndpoints'
+import { apiEndpoints } from './api'
 import { signInWebsite } from './auth/signInWebsite'
 import { controlRoutes } from './control'
-import { desktopEndpoints } from './desktopEndpoints'
 import { Api } from './http/Api'
 import { answerCrossOrigin } from './http/crossOrigin'
-import { serviceScenario } from './scenario'
+import { identityWebsite } from './identity/identityWebsite'
 import { Service } from './Service'
 
 /** The service's front refuses larger bodies before the application sees them, with a page of its own. */
@@ -26,11 +26,11 @@ export async function createService(options: {
   tokenKey?: Buffer
 }): Promise<RunningService> {
   const { port = 0, scenario = 'default', tokenKey = randomBytes(32) } = options
-  const service = new Service(serviceScenario(scenario), tokenKey)
+  const service = new Service(loadScenario(scenario).service, tokenKey)
   const faults = new Faults()
   const control = controlRoutes(service, faults)
-  const website = signInWebsite(service)
-  const api = new Api(service, [...signInEndpoints(service), ...desktopEndpoints(service)])
+  const websites = [signInWebsite(service), identityWebsite(service)]
+  const api = new Api(service, apiEndpoints(service))
 
   async function handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
     if (answerCrossOrigin(request, response)) return
@@ -47,7 +47,7 @@ export async function createService(options: {
     const { method, path, headers, body } = call
     const seen = { at: Date.now(), method, path, query: call.query.toString(), headers, body }
     if (await faults.meet(request, response, seen)) return
-    const page = website.find(method, path)
+    const page = websites.map((website) => website.find(method, path)).find((found) => found)
     const answer = await (page ? page.handler(call) : api.answer(call))
     if (answer !== HANDLED) sendJson(response, 200, answer)
   }

@@ -1,33 +1,89 @@
+import { HhAccounts, type HhAccountSeed } from './accounts/HhAccounts'
+import type { Clock } from './clock'
+import type { HhLogin } from './hhLogin/HhLogin'
+import { type RunSeed, ServerRun } from './runs/ServerRun'
+import type { OwnProvider } from './settings/models'
 import { FRESH_SETTINGS, type PersonSettings } from './settings/userSettings'
 
-/** A user of the service, with all that the service keeps for them. */
-export interface Person {
+interface SavedQuery {
   id: number
+  name: string
+  search_query: string
+  target_vacancies: number
+  filter_area_codes: string
+}
+
+/** What stands by itself in a user's record. */
+interface Profile {
   username: string | null
   email: string | null
   telegramId: number | null
+  linkedProviders: string[]
   /** Whether the desktop introduction is recorded as done. */
   introDone: boolean
+  notifications: { schedule_complete: boolean; new_vacancies: boolean }
+  ownProvider: OwnProvider | null
+  savedQueries: SavedQuery[]
+  /** Raising the resume on HH: by itself or not, at which UTC hours, and when it last happened. */
+  boost: { enabled: boolean; hours: number[] | null; lastAt: number | null }
+  /** Today's applications on the boards that the service has no account of. */
+  usedElsewhere: { linkedin: number; avito: number }
+}
+
+/** A user of the service, with all that the service keeps for them. */
+export interface Person extends Profile {
+  id: number
   settings: PersonSettings
+  hhAccounts: HhAccounts
+  /** The latest run, going or over. */
+  run: ServerRun | null
+  /** The sign-in to an HH account that is open. */
+  hhLogin: HhLogin | null
 }
 
 /** What a scenario says of a user; the rest is as on the first day. */
-export type PersonSeed = Partial<Omit<Person, 'settings'>> & { settings?: Partial<PersonSettings> }
+export type PersonSeed = Partial<Profile> & {
+  settings?: Partial<PersonSettings>
+  hhAccounts?: HhAccountSeed[]
+  /** A run of the active account. */
+  run?: RunSeed
+}
+
+const FIRST_ID = 1042
+
+function createPerson(
+  { settings, hhAccounts, run, ...profile }: PersonSeed,
+  id: number,
+  clock: Clock,
+): Person {
+  const accounts = new HhAccounts(hhAccounts ?? [], id * 10)
+  return {
+    id,
+    username: null,
+    email: null,
+    telegramId: null,
+    linkedProviders: ['yandex'],
+    introDone: false,
+    notifications: { schedule_complete: true, new_vacancies: true },
+    ownProvider: null,
+    savedQueries: [],
+    boost: { enabled: false, hours: null, lastAt: null },
+    usedElsewhere: { linkedin: 0, avito: 0 },
+    // A scenario's lists are changed here, and the next service of the same process starts from them again.
+    ...structuredClone(profile),
+    settings: { ...FRESH_SETTINGS, ...settings },
+    hhAccounts: accounts,
+    run: run && accounts.active ? new ServerRun(clock, accounts.active, run) : null,
+    hhLogin: null,
+  }
+}
 
 /** Everybody the service knows; the first is the one that a scenario is about. */
 export class People {
   readonly #all: Person[]
 
-  constructor(seeds: PersonSeed[]) {
-    this.#all = seeds.map((seed, index) => ({
-      id: 1042 + index * 35,
-      username: null,
-      email: null,
-      telegramId: null,
-      introDone: false,
-      ...seed,
-      settings: { ...FRESH_SETTINGS, ...seed.settings },
-    }))
+  constructor(seeds: PersonSeed[], clock: Clock) {
+    this.#all = seeds.map((seed, index) => createPerson(seed, FIRST_ID + index * 35, clock))
   }
 
   get all(): readonly Person[] {

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { startTestService } from '../testing/callService'
+import { startTestService, type TestService } from '../testing/callService'
 
-let service: Awaited<ReturnType<typeof startTestService>>
+let service: TestService
 beforeAll(async () => {
   service = await startTestService()
 })
@@ -48,14 +48,8 @@ it('brings the browser back to the sidecar with a code that is good for one toke
 })
 
 it('refuses expired, revoked and forged tokens, and renews a good one', async () => {
-  const { call, origin, token } = service
-  const expired = (await (
-    await fetch(`${origin}/__control/token`, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({ life: -5 }),
-    })
-  ).json()) as { token: string }
+  const { call, control, token } = service
+  const expired = await control('/token', { life: -5 })
   const [head, , signature] = token.split('.')
   const otherUser = Buffer.from(JSON.stringify({ sub: '1077', exp: 9e9 })).toString('base64url')
   const renewed = String((await call('POST /api/auth/refresh')).body.token)
@@ -66,7 +60,7 @@ it('refuses expired, revoked and forged tokens, and renews a good one', async ()
     [token, 'token_revoked'],
     [`${head}.${otherUser}.${signature}`, 'token_invalid'],
   ] as const) {
-    const answer = await call('GET /api/auth/me', undefined, { Authorization: `Bearer ${refused}` })
+    const answer = await call('GET /api/auth/me', undefined, { Authorization: `Bearer ${String(refused)}` })
     expect(answer).toMatchObject({ status: 401, body: { detail: { error } } })
   }
   const me = await call('GET /api/auth/me', undefined, { Authorization: `Bearer ${renewed}` })

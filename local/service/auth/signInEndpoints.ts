@@ -38,14 +38,6 @@ export function signInEndpoints(service: Service): Endpoint[] {
         return { token: tokens.issue(personId) }
       },
     }),
-    endpoint('GET /auth/me', {
-      answer: (_, { id, username, email, telegramId }) => ({
-        user_id: id,
-        username,
-        email,
-        telegram_id: telegramId,
-      }),
-    }),
     /** The sidecar renews its token here; the older one stays good until its own end. */
     endpoint('POST /auth/refresh', {
       anyClient: true,

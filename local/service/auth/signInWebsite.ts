@@ -1,10 +1,41 @@
 import { type Call, Router } from '../../shared/http'
 import type { Service } from '../Service'
-import { confirmForm, paragraph, redirect, sendPage } from './signInPages'
+import type { Person } from '../people'
+import { buttonForm, escape, formValue, paragraph, redirect, sendPage } from '../website/pages'
 
-const formValue = ({ body }: Call, name: string) => {
-  const value = (body as Record<string, unknown> | undefined)?.[name]
-  return typeof value === 'string' ? value : ''
+/** Whom to sign in, and what to do about it. */
+function decisionForm(
+  action: string,
+  hidden: Record<string, string>,
+  people: readonly Person[],
+  inner = '',
+): string {
+  const choice = people.map(({ id, email, username }, index) => {
+    const checked = index === 0 ? ' checked' : ''
+    const name = escape(email ?? username ?? `№ ${id}`)
+    return `<label><input type="radio" name="account" value="${id}"${checked}>${name}</label>`
+  })
+  return buttonForm(
+    action,
+    hidden,
+    'decision',
+    [
+      ['approve', 'Подтвердить вход'],
+      ['decline', 'Это не я'],
+    ],
+    inner + choice.join(''),
+  )
+}
+
+function codeForm(userCode: string | null, people: readonly Person[]): string {
+  return userCode
+    ? decisionForm('/link', { user_code: userCode }, people, `<output>${escape(userCode)}</output>`)
+    : decisionForm(
+        '/link',
+        {},
+        people,
+        '<input name="user_code" maxlength="12" autofocus aria-label="Код запроса">',
+      )
 }
 
 /** The port of the sidecar that waits for the browser, or null when it can't be one. */
@@ -33,7 +64,7 @@ export function signInWebsite(service: Service): Router {
         call,
         'Вход в приложение',
         paragraph('Сверь код с тем, что показывает приложение, и подтверди вход.') +
-          confirmForm({ action: '/link', userCode: call.query.get('code'), people: people.all }),
+          codeForm(call.query.get('code'), people.all),
       ),
     )
     .on('POST', '/link', (call) => {
@@ -56,7 +87,7 @@ export function signInWebsite(service: Service): Router {
       return sendPage(
         call,
         'Вход через Яндекс',
-        confirmForm({ action: call.path, hidden: { desktop_port: String(port) }, people: people.all }),
+        decisionForm(call.path, { desktop_port: String(port) }, people.all),
       )
     })
     .on('POST', '/api/auth/yandex/login', (call) => {

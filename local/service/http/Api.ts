@@ -32,7 +32,9 @@ export class Api {
     const person = endpoint.signedIn ? this.#whoAsks(call) : null
     checkClient(endpoint, call)
     const work = () => endpoint.answer(call, person)
-    return endpoint.operation && person ? this.#operations.run(call, person, work) : work()
+    return endpoint.operation && person
+      ? this.#operations.run(call, person, work, endpoint.operation === 'streamed')
+      : work()
   }
 
   #whoAsks({ headers }: Call): Person {

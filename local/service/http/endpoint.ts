@@ -18,7 +18,7 @@ interface Spec<B extends Shape, Q extends Shape> {
 
 interface SignedInSpec<B extends Shape, Q extends Shape> extends Spec<B, Q> {
   /** A costly operation: needs an `Idempotency-Key`, and a repeat joins the first call. */
-  operation?: boolean
+  operation?: boolean | 'streamed'
   answer: (request: Request<B, Q>, person: Person) => unknown
 }
 
@@ -32,7 +32,7 @@ export interface Endpoint {
   path: string
   signedIn: boolean
   anyClient: boolean
-  operation: boolean
+  operation: boolean | 'streamed'
   /** `person` is there whenever `signedIn` is set. */
   answer: (call: Call, person: Person | null) => unknown
 }

@@ -1,10 +1,12 @@
 import { createHash } from 'node:crypto'
-import type { Call } from '../../shared/http'
+import { type Call, HANDLED } from '../../shared/http'
 import type { Person } from '../people'
 import { refuse } from './endpoint'
+import { CUT_OFF } from './eventAnswer'
 
 interface Operation {
   payload: string
+  settled: boolean
   outcome: Promise<unknown>
 }
 
@@ -17,29 +19,33 @@ const KEPT_OPERATIONS = 500
 export class Operations {
   readonly #known = new Map<string, Operation>()
 
-  run(call: Call, person: Person, work: () => unknown): Promise<unknown> {
+  async run(call: Call, person: Person, work: () => unknown, streamed: boolean): Promise<unknown> {
     const key = call.headers['idempotency-key']
-    if (typeof key !== 'string' || !/^[\w-]{8,100}$/.test(key)) {
-      throw refuse(400, 'idempotency_key_required')
-    }
+    if (typeof key !== 'string' || !/^[\w-]{8,100}$/.test(key)) throw refuse(400, 'idempotency_key_required')
     const id = [person.id, call.method, call.path, key].join(' ')
     const payload = createHash('sha256')
       .update(JSON.stringify(call.body) ?? '')
       .digest('hex')
     const known = this.#known.get(id)
     if (known && known.payload !== payload) throw refuse(409, 'operation_conflict')
+    // A stream can't be given twice, so its repeat only learns how things stand.
+    if (known && streamed) {
+      return { ok: false, error: known.settled ? 'operation_already_consumed' : 'operation_in_progress' }
+    }
     if (known) return known.outcome
 
-    const outcome = Promise.resolve().then(work)
-    this.#known.set(id, { payload, outcome })
+    const operation: Operation = { payload, settled: false, outcome: Promise.resolve().then(work) }
+    this.#known.set(id, operation)
     const [oldest] = this.#known.keys()
     if (this.#known.size > KEPT_OPERATIONS && oldest) this.#known.delete(oldest)
-    outcome.then(
-      (answer) => {
-        if ((answer as { ok?: boolean } | undefined)?.ok === false) this.#known.delete(id)
-      },
-      () => this.#known.delete(id),
-    )
-    return outcome
+    try {
+      const answer = await operation.outcome
+      operation.settled = true
+      if (answer === CUT_OFF || (answer as { ok?: boolean } | undefined)?.ok === false) this.#known.delete(id)
+      return answer === CUT_OFF ? HANDLED : answer
+    } catch (error) {
+      this.#known.delete(id)
+      throw error
+    }
   }
 }

@@ -7,6 +7,8 @@ export interface Answer {
   body: Record<string, unknown>
 }
 
+export type TestService = Awaited<ReturnType<typeof startTestService>>
+
 /** A service of its own for one test file, and the calls that the application's window makes to it. */
 export async function startTestService(scenario?: string) {
   const service: RunningService = await createService({ scenario })
@@ -39,5 +41,14 @@ export async function startTestService(scenario?: string) {
       body: (json ? JSON.parse(text) : { text }) as Record<string, unknown>,
     }
   }
-  return { ...service, origin, token, call }
+  /** Asks for what `control.ts` lists. */
+  async function control(path: string, body?: unknown): Promise<Record<string, unknown>> {
+    const response = await fetch(`${origin}/__control${path}`, {
+      method: body === undefined ? 'GET' : 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify(body),
+    })
+    return (await response.json()) as Record<string, unknown>
+  }
+  return { ...service, origin, token, call, control }
 }

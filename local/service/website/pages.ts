@@ -1,7 +1,6 @@
 import { type Call, HANDLED } from '../../shared/http'
-import type { Person } from '../people'
 
-/** The service's own small web pages: what opens in the system browser during a sign-in. */
+/** The look and the pieces of the small web pages that open in the system browser. */
 
 const STYLE = `
   :root { color-scheme: light dark; font: 16px/1.5 Inter, system-ui, sans-serif }
@@ -16,10 +15,10 @@ const STYLE = `
   label { display: flex; gap: 10px; padding: 10px 0 }
   button { width: 100%; padding: 12px; margin-top: 12px; border: 0; border-radius: 12px; font: 600 16px inherit;
     color: #fff; background: #0369a1; cursor: pointer }
-  button[value=decline] { color: inherit; background: none }`
+  button + button { color: inherit; background: none }`
 
 const ESCAPES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
-const escape = (text: string) => text.replaceAll(/[&<>"]/g, (sign) => ESCAPES[sign] ?? sign)
+export const escape = (text: string) => text.replaceAll(/[&<>"]/g, (sign) => ESCAPES[sign] ?? sign)
 
 export function sendPage({ response }: Call, title: string, body: string, status = 200): typeof HANDLED {
   response.writeHead(status, {
@@ -38,34 +37,25 @@ export function redirect({ response }: Call, address: string): typeof HANDLED {
 
 export const paragraph = (text: string) => `<p>${escape(text)}</p>`
 
-function accountChoice(people: readonly Person[]): string {
-  return people
-    .map((person, index) => {
-      const name = escape(person.email ?? person.username ?? `№ ${person.id}`)
-      const checked = index === 0 ? ' checked' : ''
-      return `<label><input type="radio" name="account" value="${person.id}"${checked}>${name}</label>`
-    })
-    .join('')
+/** What a form sent under a name; empty when it sent nothing. */
+export function formValue({ body }: Call, name: string): string {
+  const value = (body as Record<string, unknown> | undefined)?.[name]
+  return typeof value === 'string' ? value : ''
 }
 
-export function confirmForm(options: {
-  action: string
-  /** The code from the address; the person types it when there was none. */
-  userCode?: string | null
-  hidden?: Record<string, string>
-  people: readonly Person[]
-}): string {
-  const { action, userCode, hidden = {}, people } = options
-  const code =
-    userCode === undefined
-      ? ''
-      : userCode
-        ? `<output>${escape(userCode)}</output><input type="hidden" name="user_code" value="${escape(userCode)}">`
-        : '<input name="user_code" required maxlength="12" autofocus aria-label="Код запроса">'
+/** A form whose buttons send one field with different values; the first button is the main one. */
+export function buttonForm(
+  action: string,
+  hidden: Record<string, string>,
+  field: string,
+  buttons: [value: string, label: string][],
+  inner = '',
+): string {
   const fields = Object.entries(hidden).map(
     ([name, value]) => `<input type="hidden" name="${escape(name)}" value="${escape(value)}">`,
   )
-  return `<form method="post" action="${escape(action)}">${code}${fields.join('')}${accountChoice(people)}
-<button name="decision" value="approve">Подтвердить вход</button>
-<button name="decision" value="decline" formnovalidate>Это не я</button></form>`
+  const rows = buttons.map(
+    ([value, label]) => `<button name="${field}" value="${escape(value)}">${escape(label)}</button>`,
+  )
+  return `<form method="post" action="${escape(action)}">${inner}${fields.join('')}${rows.join('')}</form>`
 }

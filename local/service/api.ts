@@ -1,0 +1,30 @@
+import { accountEndpoints } from './accounts/accountEndpoints'
+import { signInEndpoints } from './auth/signInEndpoints'
+import { desktopEndpoints } from './desktopEndpoints'
+import { hhLoginEndpoints } from './hhLogin/hhLoginEndpoints'
+import { homeEndpoints } from './home/homeEndpoints'
+import type { Endpoint } from './http/endpoint'
+import { identityEndpoints } from './identity/identityEndpoints'
+import { runEndpoints } from './runs/runEndpoints'
+import type { Service } from './Service'
+import { areaEndpoints } from './settings/areas'
+import { blacklistEndpoints } from './settings/blacklistEndpoints'
+import { modelEndpoints } from './settings/models'
+import { settingsEndpoints } from './settings/settingsEndpoints'
+import { writingEndpoints } from './writing/writingEndpoints'
+
+/** Everything that is answered under `/api`; a page that needs more brings its endpoints with it. */
+export const apiEndpoints = (service: Service): Endpoint[] => [
+  ...signInEndpoints(service),
+  ...desktopEndpoints(service),
+  ...identityEndpoints(service),
+  ...accountEndpoints(service.clock),
+  ...hhLoginEndpoints(service),
+  ...settingsEndpoints(),
+  ...modelEndpoints(),
+  ...blacklistEndpoints(),
+  ...areaEndpoints(),
+  ...runEndpoints(service.clock),
+  ...homeEndpoints(service.clock),
+  ...writingEndpoints(service.clock),
+]

@@ -1,0 +1,147 @@
+import { accountLimits } from '../accounts/accountEndpoints'
+import { ACCOUNT_BUDGET, NO_ACTIVITY, type Activity } from '../accounts/HhAccounts'
+import type { Clock } from '../clock'
+import { endpoint, refuse, type Endpoint } from '../http/endpoint'
+import { oneOf, text, whole } from '../http/fields'
+import type { Person } from '../people'
+import { FRESH_FILTERS } from '../settings/userSettings'
+
+const DAY_MS = 24 * 60 * 60 * 1000
+const MAX_SAVED_QUERIES = 5
+
+const platform = { platform: oneOf('hh', 'linkedin', 'avito') }
+const list = (codes: string) => codes.split(',').filter(Boolean)
+
+function counts({ funnel, daily, skipped, error }: Activity) {
+  const applied = Object.values(funnel).reduce((sum, count) => sum + count, 0)
+  const positive = funnel.invited + funnel.interview + funnel.offer
+  return {
+    today: { total: daily.at(-1) ?? 0 },
+    stats: {
+      total: applied,
+      applied,
+      skipped,
+      error,
+      conversion: applied ? Math.round((positive / applied) * 100) : 0,
+    },
+    funnel,
+  }
+}
+
+function dashboard(person: Person, clock: Clock) {
+  const account = person.hhAccounts.active
+  const activity = account?.activity ?? NO_ACTIVITY
+  const day = (index: number) =>
+    new Date(clock.now() - (activity.daily.length - 1 - index) * DAY_MS).toISOString().slice(0, 10)
+  return {
+    ...counts(activity),
+    hh_session: account && {
+      id: account.id,
+      email: account.identity,
+      is_valid: account.valid,
+      ...accountLimits(account, clock),
+    },
+    last_apply_report: person.run?.report() ?? null,
+    daily: activity.daily.some(Boolean)
+      ? activity.daily.map((count, index) => ({ date: day(index), count }))
+      : [],
+    top_employers: activity.employers,
+    avg_competition: activity.employers.length ? 64 : null,
+    history_context: { owner_id: person.id, ...(account ? { session_id: account.id } : {}) },
+    telegram_linked: person.telegramId !== null,
+  }
+}
+
+/** What home, the launch page and the filter panels read at a glance. */
+export function homeEndpoints(clock: Clock): Endpoint[] {
+  return [
+    endpoint('GET /dashboard', { anyClient: true, answer: (_, person) => dashboard(person, clock) }),
+    endpoint('GET /limits', {
+      anyClient: true,
+      answer: (_, person) => ({
+        platforms: {
+          hh: {
+            used: person.hhAccounts.active?.used ?? 0,
+            limit: ACCOUNT_BUDGET,
+            window_kind: 'rolling',
+            window_hours: 24,
+          },
+          linkedin: {
+            used: person.usedElsewhere.linkedin,
+            limit: 20,
+            window_kind: 'calendar_day',
+            window_hours: 24,
+          },
+          avito: {
+            used: person.usedElsewhere.avito,
+            limit: null,
+            window_kind: 'calendar_day',
+            window_hours: 24,
+          },
+        },
+        linkedin_governor: person.usedElsewhere.linkedin
+          ? { daily_limit: 10, week: 12, weekly_limit: 50 }
+          : null,
+      }),
+    }),
+    endpoint('GET /agent/session', {
+      query: platform,
+      anyClient: true,
+      answer: (_, { hhAccounts }) => ({
+        has_resume: hhAccounts.all.some(({ resumes }) => resumes.length > 0),
+      }),
+    }),
+    endpoint('GET /agent/apply-config', {
+      query: platform,
+      anyClient: true,
+      answer: (_, { hhAccounts: { active }, savedQueries }) => {
+        const filters = active?.filters ?? FRESH_FILTERS
+        return {
+          query_default: savedQueries[0]?.search_query ?? '',
+          filters: {
+            min_match_score: filters.min_match_score,
+            exclude_keywords: filters.exclude_keywords,
+            remote_only: filters.remote_only,
+            work_format: list(filters.work_format),
+            salary_min: filters.salary_min,
+            description_keywords: filters.description_keywords,
+            exclude_in_description: filters.exclude_in_description,
+          },
+          blacklist: active?.blacklist.map((entry) => entry.company_name) ?? [],
+        }
+      },
+    }),
+    endpoint('GET /saved-queries', { answer: (_, person) => ({ items: person.savedQueries }) }),
+    endpoint('POST /saved-queries', {
+      body: {
+        name: text({ min: 1, max: 100 }),
+        search_query: text({ min: 1, max: 500 }),
+        target_vacancies: whole(1, 100),
+      },
+      answer: ({ body }, { savedQueries }) => {
+        if (savedQueries.length >= MAX_SAVED_QUERIES) return { ok: false, error: 'limit_reached' }
+        const id = Math.max(0, ...savedQueries.map((query) => query.id)) + 1
+        savedQueries.push({ id, ...body, filter_area_codes: '' })
+        return { ok: true, id }
+      },
+    }),
+    endpoint('DELETE /saved-queries/:id', {
+      answer: ({ params }, person) => {
+        const rest = person.savedQueries.filter((query) => query.id !== Number(params.id))
+        if (rest.length === person.savedQueries.length)
+          throw refuse(404, 'not_found', 'Этот запрос уже удалён.')
+        person.savedQueries = rest
+        return { ok: true }
+      },
+    }),
+    endpoint('GET /resume-boost', {
+      answer: (_, { hhAccounts, boost }) => ({
+        enabled: boost.enabled,
+        has_session: Boolean(hhAccounts.active?.valid),
+        boost_hours: boost.hours,
+        last_boost: boost.lastAt && new Date(boost.lastAt).toISOString(),
+        next_available: boost.lastAt && new Date(boost.lastAt + DAY_MS / 6).toISOString(),
+      }),
+    }),
+  ]
+}

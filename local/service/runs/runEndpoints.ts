@@ -1,0 +1,56 @@
+import type { Clock } from '../clock'
+import { endpoint, refuse, type Endpoint } from '../http/endpoint'
+import { text, whole } from '../http/fields'
+import { ServerRun } from './ServerRun'
+
+/** The server's own application runs: a start, the status, and the captcha that one meets. */
+export function runEndpoints(clock: Clock): Endpoint[] {
+  return [
+    endpoint('POST /apply', {
+      operation: true,
+      body: { query: text({ min: 1, max: 500 }), target_vacancies: whole(1, 100) },
+      answer: ({ body }, person) => {
+        const account = person.hhAccounts.active
+        if (!account) return { ok: false, error: 'no_session', message: 'Сначала подключи аккаунт HH.' }
+        if (!account.valid)
+          return { ok: false, error: 'session_expired', message: 'Войди в аккаунт HH заново.' }
+        if (account.pausedUntil && account.pausedUntil > clock.now()) {
+          return {
+            ok: false,
+            error: 'hh_limit_paused',
+            message: 'HH ограничил отклики этого аккаунта.',
+            paused_until: new Date(account.pausedUntil).toISOString(),
+            hh_session_id: account.id,
+          }
+        }
+        if (person.run?.alive) return { ok: false, error: 'already_active', message: 'Автоотклик уже идёт.' }
+        person.run = new ServerRun(clock, account, { query: body.query, target: body.target_vacancies })
+        return { ok: true }
+      },
+    }),
+    endpoint('GET /apply/status', {
+      answer: (_, { run }) => run?.status() ?? { state: 'unknown', progress: 0, message: null, stats: null },
+    }),
+    endpoint('POST /apply/cancel', {
+      answer: (_, { run }) => {
+        run?.cancel()
+        return { ok: true }
+      },
+    }),
+    endpoint('GET /captcha', {
+      answer: (_, { run }) => {
+        const frame = run?.captchaFrame()
+        return frame
+          ? { has_captcha: true, image_base64: frame.image, frame_id: frame.id }
+          : { has_captcha: false, image_base64: null, frame_id: null }
+      },
+    }),
+    endpoint('POST /captcha', {
+      body: { answer: text({ min: 1, max: 200 }), frame_id: text({ max: 100 }) },
+      answer: ({ body }, { run }) => {
+        if (!run?.answerCaptcha(body.answer, body.frame_id)) throw refuse(409, 'captcha_frame_changed')
+        return { ok: true }
+      },
+    }),
+  ]
+}

@@ -1,0 +1,42 @@
+import { chosenAccount } from '../accounts/accountEndpoints'
+import { endpoint, refuse, type Endpoint } from '../http/endpoint'
+import { optional, text, whole } from '../http/fields'
+import type { Person } from '../people'
+
+const plain = (company: string) => company.trim().replaceAll(/\s+/g, ' ').toLowerCase()
+
+function accountWithList(person: Person, id: string | undefined) {
+  const account = chosenAccount(person, id)
+  if (!account) throw refuse(409, 'no_active_session', 'Сначала подключи аккаунт HH.')
+  return account
+}
+
+/** The companies that get no applications, kept per HH account. */
+export function blacklistEndpoints(): Endpoint[] {
+  return [
+    endpoint('GET /blacklist', {
+      query: { hh_session_id: optional(text()) },
+      answer: ({ query }, person) => ({ items: chosenAccount(person, query.hh_session_id)?.blacklist ?? [] }),
+    }),
+    endpoint('POST /blacklist', {
+      body: { company: text({ min: 1, max: 200 }), hh_session_id: optional(whole(1)) },
+      answer: ({ body }, person) => {
+        const { blacklist } = accountWithList(person, body.hh_session_id?.toString())
+        const company = body.company.trim().replaceAll(/\s+/g, ' ')
+        if (!company) throw refuse(422, 'company_empty', 'Введи название компании.')
+        if (!blacklist.some((entry) => plain(entry.company_name) === plain(company))) {
+          blacklist.push({ id: (blacklist.at(-1)?.id ?? 0) + 1, company_name: company })
+        }
+        return { ok: true }
+      },
+    }),
+    endpoint('DELETE /blacklist/:id', {
+      query: { hh_session_id: optional(text()) },
+      answer: ({ params, query }, person) => {
+        const account = accountWithList(person, query.hh_session_id)
+        account.blacklist = account.blacklist.filter((entry) => entry.id !== Number(params.id))
+        return { ok: true }
+      },
+    }),
+  ]
+}
