@@ -18,6 +18,7 @@ function copyBySelection(text: string): boolean {
   area.style.cssText = 'position:fixed;top:0;left:0;opacity:0;pointer-events:none'
   const focused = document.activeElement
   document.body.append(area)
+  area.focus({ preventScroll: true })
   area.select()
   try {
      

@@ -1,0 +1,43 @@
+import { afterEach, expect, it } from 'vitest'
+import { setInterfaceLanguage } from '../i18n'
+import { formatMonthLabel, formatMonthLabelLong } from './formatMonthLabel'
+import { maskIdentifier } from './maskIdentifier'
+import { pluralRu } from './pluralRu'
+
+afterEach(() => setInterfaceLanguage('ru'))
+
+it('picks the form after a count', () => {
+  const forms = (numbers: number[]) => numbers.map((n) => pluralRu(n, 'one', 'few', 'many'))
+  const oneFewMany = [
+    [1, 21, 101, 1001, -1],
+    [2, 3, 4, 22, 122, -3, 2.5],
+    [0, 5, 11, 14, 20, 25, 111, 112, -11, 1.5, NaN],
+  ]
+  expect(oneFewMany.map((numbers) => [...new Set(forms(numbers))])).toEqual([['one'], ['few'], ['many']])
+  setInterfaceLanguage('en')
+  expect(forms([1, -1, 0, 2, 11, 21, 1.5])).toEqual(['one', 'one', 'many', 'many', 'many', 'many', 'many'])
+})
+
+it('names months in the interface language and leaves other texts alone', () => {
+  expect(['2026-05', '2026-13', '2026-00', '2026-05-01'].map(formatMonthLabel)).toEqual([
+    'май',
+    '2026-13',
+    '2026-00',
+    '2026-05-01',
+  ])
+  expect(formatMonthLabelLong('2026-12')).toBe('Декабрь 2026')
+  setInterfaceLanguage('en')
+  expect(formatMonthLabelLong('2026-12')).toBe('December 2026')
+})
+
+it.each([
+  [undefined, ''],
+  [' a@mail.ru ', 'a***@mail.ru'],
+  ['ab@mail.ru', 'a***@mail.ru'],
+  ['ivanov@mail.ru', 'iv***@mail.ru'],
+  ['@mail.ru', '***@mail.ru'],
+  ['+7 (912) 345-67-89', '+7 *** *** 67-89'],
+  ['89123456789', '+7 *** *** 67-89'],
+  ['+375 29 123-45-67', '+375 *** 45-67'],
+  ['ivanov', '***ov'],
+])('masks %j as %j', (raw, masked) => expect(maskIdentifier(raw)).toBe(masked))
