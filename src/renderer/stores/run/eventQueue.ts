@@ -9,7 +9,7 @@ const BUDGET_MS = 8
 export function createEventQueue<T>(apply: (event: T) => void) {
   let waiting: T[] = []
   let timer: ReturnType<typeof setTimeout> | undefined
-  let lastRun = -INTERVAL_MS
+  let lastRun = -Infinity
 
   function applyFor(budget: number): void {
     clearTimeout(timer)
@@ -46,6 +46,7 @@ export function createEventQueue<T>(apply: (event: T) => void) {
       clearTimeout(timer)
       timer = undefined
       waiting = []
+      lastRun = -Infinity
     },
   }
 }

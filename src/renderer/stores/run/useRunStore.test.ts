@@ -1,0 +1,344 @@
+import { initAuth } from '@/auth'
+import type { SidecarTask } from '@/lib/SidecarClient'
+import { useToastState } from '@shared/composables/useToast'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { HUNG, json } from '../../../../test/ui/playedService'
+import { jwtOf, playSidecar, refusal } from '../../../../test/ui/playedSidecar'
+import { resetRunStore, useRunStore } from '.'
+
+const store = useRunStore()
+let sidecar: ReturnType<typeof playSidecar>
+
+const time = (second: number) => new Date(Date.UTC(2026, 0, 1, 10, 0, second)).toISOString()
+const task = (id: string, second: number, fields: Partial<SidecarTask> = {}) => ({
+  task_id: id,
+  kind: 'apply' as const,
+  platform: 'hh' as const,
+  state: 'running',
+  created_at: time(0),
+  updated_at: time(second),
+  ...fields,
+})
+const states = () => Object.fromEntries(store.tasks.map(({ task_id: id, state }) => [id, state]))
+const settled = () => vi.advanceTimersByTimeAsync(20)
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  sidecar = playSidecar()
+  await initAuth()
+})
+afterEach(() => {
+  resetRunStore()
+  vi.useRealTimers()
+})
+
+describe('the link', () => {
+  it('shows a task as its events tell, whatever a page listener does', async () => {
+    await store.init()
+    const before = store.tasks
+    const heard = vi.fn()
+    store.onEvent(() => {
+      throw new Error('a page’s fault')
+    })
+    store.onEvent(heard)
+    const complaint = vi.spyOn(console, 'error').mockImplementation(() => {})
+    sidecar.emit(
+      { type: 'task_update', task: task('a', 1) },
+      { type: 'progress', task_id: 'a', message: 'Отклик отправлен', progress: 40, stats: { applied: 2 } },
+      { type: 'captcha', task_id: 'a' },
+    )
+    await settled()
+    complaint.mockRestore()
+    expect(store.tasks).not.toBe(before)
+    expect(store.tasks[0]).toMatchObject({
+      progress: 40,
+      state_label: 'captcha',
+      attention: { type: 'captcha', message: 'Реши капчу в окне браузера.' },
+    })
+    expect(store.taskLogs.a?.map(({ message }) => message)).toEqual([
+      'Отклик отправлен',
+      'Реши капчу в окне браузера.',
+    ])
+    expect(store.state).toMatchObject({ running: true, progress: 40, liveStats: { applied: 2 } })
+    expect(heard).toHaveBeenCalledTimes(3)
+  })
+
+  it('survives a restart of the sidecar: no task is lost or set back, no stream stays open', async () => {
+    sidecar.tasks = [task('a', 5), task('b', 5)]
+    await store.init()
+    sidecar.emit({ type: 'task_update', task: task('b', 9, { state: 'completed' }) })
+    sidecar.emit({ type: 'progress', state: 'running', message: 'Старый запуск' })
+    await settled()
+
+    sidecar.stop()
+    expect([store.state.connectionLost, store.getSidecar()]).toEqual([true, null])
+    // The new sidecar lists an older version of one task, and lacks the other.
+    sidecar.tasks = [task('b', 8)]
+    sidecar.jwt = null
+    await vi.advanceTimersByTimeAsync(1000)
+    sidecar.start()
+    await settled()
+    expect(states()).toEqual({ a: 'running', b: 'completed' })
+    expect(store.state.connectionLost).toBe(false)
+    expect(sidecar.jwt).toBe(jwtOf('42'))
+    expect(sidecar.streams).toEqual(['http://127.0.0.1:4802/events?token=second'])
+  })
+
+  it('ends a single run that the sidecar no longer knows, with the result that it kept', async () => {
+    await store.init()
+    sidecar.emit({ type: 'progress', message: 'Реши Капчу' })
+    expect([store.legacyRunActive, store.state.captchaVisible]).toEqual([true, true])
+    sidecar.on['GET /run/status'] = () => ({ result: { applied: 7 } })
+    sidecar.stop()
+    sidecar.start()
+    await settled()
+    expect(store.state).toMatchObject({ running: false, captchaVisible: false, result: { applied: 7 } })
+  })
+
+  it('connects to a sidecar that is slower than all the retries', async () => {
+    sidecar.stop()
+    const attempt = store.init()
+    await vi.advanceTimersByTimeAsync(8400)
+    expect(await attempt).toBeNull()
+    expect(useToastState().toasts.value.at(-1)?.message).toBe('Не удалось подключиться к локальному движку.')
+    sidecar.start()
+    await settled()
+    expect(store.getSidecar()).not.toBeNull()
+  })
+
+  it('connects the callers that waited for a sidecar when it gets ready', async () => {
+    sidecar.stop()
+    const attempt = store.init()
+    await settled()
+    sidecar.start()
+    await settled()
+    expect(await attempt).toBe(store.getSidecar())
+  })
+
+  it('leaves nothing of the former user', async () => {
+    sidecar.tasks = [task('a', 1)]
+    sidecar.on['GET /filters'] = () => ({ salary_min: 100, secret_of_first: 'x' })
+    const fresh = JSON.stringify(store)
+    await store.init()
+    await store.ensureLinkedInFilters()
+    store.form.query = 'Директор'
+    const heard = vi.fn()
+    store.onEvent(heard)
+    sidecar.emit({ type: 'progress', task_id: 'a', message: 'Строка' })
+    const late = store.startApply()
+    resetRunStore()
+    const { connectionRevision } = store
+    expect(JSON.parse(JSON.stringify(store))).toEqual({
+      ...(JSON.parse(fresh) as object),
+      connectionRevision,
+    })
+    expect(await late).toEqual({ ok: false, error: 'not_ready' })
+    expect([store.starting, sidecar.streams.length, sidecar.sent('POST /tasks').length]).toEqual([
+      false,
+      0,
+      0,
+    ])
+  })
+})
+
+describe('a start', () => {
+  beforeEach(() => {
+    sidecar.on['POST /tasks'] = () => ({ ok: true, task: task('new', 1, { state: 'queued' }) })
+    Object.assign(store.form, { query: ' Аналитик ', targetVacancies: 250 })
+  })
+
+  it('sends filters, settings and task, and claims the one place for a start', async () => {
+    sidecar.on['GET /filters'] = () => ({ salary_min: 100, remote_only: true })
+    sidecar.on['GET /run/settings'] = () => ({ speed: 'fast' })
+    await store.init()
+    store.filters.remote_only = false
+    const results = await Promise.all([store.startApply(), store.startApply()])
+    expect(results).toEqual([
+      { ok: true, task_id: 'new' },
+      { ok: false, error: 'starting' },
+    ])
+    const filters = { salary_min: 100, remote_only: false, search_mode: 'strict' }
+    const settings = { speed: 'fast', random_skip: true, show_browser: false }
+    expect(sidecar.sent('PUT /filters?platform=hh')).toEqual([expect.objectContaining(filters)])
+    expect(sidecar.sent('PUT /run/settings')).toEqual([settings])
+    const params = {
+      query: 'Аналитик',
+      target_vacancies: 200,
+      use_cover_letter: true,
+      platform: 'hh',
+      ...settings,
+    }
+    expect(sidecar.sent('POST /tasks')).toEqual([
+      {
+        kind: 'apply',
+        platform: 'hh',
+        params: { ...params, filters: expect.objectContaining(filters) as object },
+      },
+    ])
+    expect(states()).toEqual({ new: 'queued' })
+  })
+
+  it('never overwrites stored filters and settings that it could not read', async () => {
+    sidecar.on['GET /filters'] = sidecar.on['GET /run/settings'] = () => refusal(500)
+    await store.init()
+    expect(await store.startApply()).toEqual({ ok: false, error: 'filters_unavailable' })
+    expect(sidecar.calls.filter(({ method }) => method === 'PUT')).toEqual([])
+
+    // Once they can be read, what the user has changed meanwhile wins.
+    store.filters.salary_min = 90
+    sidecar.on['GET /filters'] = () => ({ salary_min: 100, area_codes: '1' })
+    expect(await store.startApply()).toMatchObject({ ok: true })
+    const stored = expect.objectContaining({ salary_min: 90, area_codes: '1' }) as object
+    expect(sidecar.sent('PUT /filters?platform=hh')).toEqual([stored])
+    expect(sidecar.sent('PUT /run/settings')).toEqual([])
+    store.runSettings.show_browser = true
+    sidecar.on['GET /run/settings'] = () => ({ speed: 'careful', random_skip: false, show_browser: false })
+    await store.persistRunSettings()
+    expect(sidecar.sent('PUT /run/settings')).toEqual([
+      { speed: 'careful', random_skip: false, show_browser: true },
+    ])
+  })
+
+  it.each<[string, () => Response | object, string]>([
+    ['a conflict', () => refusal(409, 'desktop_run_active'), 'desktop_run_active'],
+    ['a refusal', () => ({ ok: false, error: 'daily_limit' }), 'daily_limit'],
+    ['a fault', () => refusal(500), 'not_ready'],
+    ['an answer without a task', () => ({ ok: true }), 'not_ready'],
+  ])('tells the code of %s', async (_, reply, error) => {
+    sidecar.on['POST /tasks'] = reply
+    expect(await store.startApply()).toEqual({ ok: false, error })
+  })
+
+  it('goes the old way with a sidecar that has no scheduler', async () => {
+    sidecar.on['POST /tasks'] = () => refusal(404)
+    sidecar.on['POST /run/start'] = () => ({ ok: true })
+    expect(await store.startApply()).toEqual({ ok: true })
+    expect(sidecar.sent('POST /run/start')).toEqual([
+      (sidecar.sent('POST /tasks')[0] as { params: object }).params,
+    ])
+    expect(store.state).toMatchObject({ running: true, runKind: 'apply' })
+    sidecar.emit({ type: 'run_finished' })
+    await settled()
+
+    // A run that is over before its start is answered must not look as if it ran.
+    sidecar.on['POST /run/start'] = () => {
+      sidecar.emit({ type: 'run_finished', result: { applied: 1 } })
+      return { ok: true }
+    }
+    await settled()
+    expect(await store.startApply()).toEqual({ ok: true })
+    expect(store.state).toMatchObject({ running: false, result: { applied: 1 } })
+  })
+
+  it('sends the chosen resume with a LinkedIn run, or does not start', async () => {
+    sidecar.on['GET /filters'] = () => ({})
+    sidecar.bridge.getResume = () => Promise.resolve({ path: '/cv.pdf', name: 'cv.pdf', exists: false })
+    store.form.platform = 'linkedin'
+    Object.assign(store.externalApply, { enabled: true, realSubmit: true })
+    await store.startApply()
+    expect(sidecar.sent('POST /tasks')).toMatchObject([
+      { params: { resume_path: '/cv.pdf', external_apply: true, external_dry_run: true } },
+    ])
+    sidecar.bridge.getResume = () => Promise.reject(new Error('owner unknown'))
+    expect(await store.startApply()).toEqual({ ok: false, error: 'not_ready' })
+    expect(sidecar.sent('POST /tasks')).toHaveLength(1)
+  })
+})
+
+describe('an action on a task', () => {
+  it('keeps an event that overtook the answer, and clears the log of a retried run', async () => {
+    sidecar.tasks = [task('a', 1, { state: 'failed', last_message: 'Ошибка' })]
+    await store.init()
+    sidecar.on['POST /tasks/a/retry'] = async () => {
+      sidecar.emit({ type: 'task_update', task: task('a', 3, { last_message: 'Начали' }) })
+      await settled()
+      return { ok: true, task: task('a', 3, { state: 'queued' }) }
+    }
+    const retried = store.retryTask('a')
+    expect(await store.cancelTask('a')).toBe(false)
+    expect(await retried).toBe(true)
+    expect(states()).toEqual({ a: 'running' })
+    expect(store.taskLogs.a?.map(({ message }) => message)).toEqual(['Начали'])
+    expect(store.taskActions).toEqual({})
+  })
+
+  it('adds the task that continues one with a new resume', async () => {
+    sidecar.tasks = [task('a', 1, { state: 'needs_attention', error: 'resume_needed' })]
+    await store.init()
+    sidecar.on['POST /tasks/a/recover-resume'] = () => ({ ok: true, task: task('b', 2) })
+    expect(await store.recoverTaskResume('a', '/new.pdf')).toBe(true)
+    expect(sidecar.sent('POST /tasks/a/recover-resume')).toEqual([{ resume_path: '/new.pdf' }])
+    expect(Object.keys(states())).toEqual(['a', 'b'])
+  })
+})
+
+describe('the review queue', () => {
+  const wanted = { query: 'Аналитик', target_vacancies: 5, platform: 'hh' as const }
+
+  it('collects, and applies to what was chosen', async () => {
+    sidecar.on['POST /review/collect'] = sidecar.on['POST /review/start'] = () => ({ ok: true })
+    sidecar.on['GET /review/status'] = () => ({ state: 'ready', items: [{ vid: '1' }, { vid: '2' }] })
+    expect(await store.reviewCollect(wanted)).toEqual({ ok: true })
+    expect(sidecar.sent('POST /review/collect')).toEqual([wanted])
+    sidecar.emit({ type: 'review_progress', found: 2 })
+    expect(store.state.review).toMatchObject({ state: 'collecting', found: 2 })
+    sidecar.emit({ type: 'review_ready' })
+    await settled()
+    expect(store.state.review).toMatchObject({ state: 'ready', items: [{ vid: '1' }, { vid: '2' }] })
+    expect(await store.reviewStart(['2'], true)).toEqual({ ok: true })
+    expect(sidecar.sent('POST /review/start')).toEqual([{ selected_ids: ['2'], use_cover_letter: true }])
+    expect(store.state).toMatchObject({ running: true, runKind: 'apply', review: { state: 'idle' } })
+  })
+
+  it.each<[string, () => Response | Promise<Response>, string]>([
+    ['its filters can’t be stored', () => refusal(500), 'filters_save_failed'],
+    ['another resume is chosen meanwhile', () => store.clearResume().then(() => json({})), 'not_ready'],
+  ])('is idle again when %s', async (_, reply, error) => {
+    sidecar.on['PUT /filters'] = reply
+    expect(await store.reviewCollect(wanted)).toEqual({ ok: false, error })
+    expect(store.state.review.state).toBe('idle')
+    expect(sidecar.sent('POST /review/collect')).toEqual([])
+  })
+})
+
+describe('networking', () => {
+  const params = { mode: 'execute', dry_run: true } as const
+
+  it.each<[string, () => Response | object, string | undefined]>([
+    ['a created task', () => ({ ok: true, task: task('n', 1, { kind: 'networking' }) }), undefined],
+    ['a known code', () => refusal(409, 'run_active'), 'Запуск уже идёт.'],
+    ['an unknown code', () => ({ ok: false, error: 'strange_code' }), 'strange_code'],
+    ['no task', () => ({ ok: true }), 'Движок не вернул созданную networking-задачу.'],
+  ])('says what %s means', async (_, reply, message) => {
+    sidecar.on['POST /tasks'] = reply
+    const { toasts } = useToastState()
+    const before = toasts.value.length
+    expect(await store.startNetworking(params)).toBe(message === undefined)
+    expect(toasts.value.slice(before).map((toast) => toast.message)).toEqual(message ? [message] : [])
+    vi.advanceTimersByTime(10_000)
+  })
+})
+
+it('keeps the resume file in sight when the host fails to forget it', async () => {
+  const file = { path: '/cv.pdf', name: 'cv.pdf', exists: true }
+  sidecar.bridge.pickResume = () => Promise.resolve(file)
+  await store.pickResume()
+  sidecar.bridge.clearResume = () => Promise.reject(new Error('disk full'))
+  await store.clearResume()
+  expect(store.resume).toEqual(file)
+})
+
+it('loads LinkedIn filters once, and again when a restart cuts the load off', async () => {
+  await store.init()
+  sidecar.on['GET /filters'] = () => HUNG
+  const cut = [store.ensureLinkedInFilters(), store.ensureLinkedInFilters()]
+  await settled()
+  expect(sidecar.sent('GET /filters?platform=linkedin')).toHaveLength(1)
+  sidecar.on['GET /filters'] = () => ({ location: 'Berlin' })
+  sidecar.stop()
+  expect(store.platformFiltersState.linkedin).toBe('idle')
+  sidecar.start()
+  await settled()
+  expect([store.platformFiltersState.linkedin, store.linkedinFilters.location]).toEqual(['ready', 'Berlin'])
+  void cut
+})

@@ -1,0 +1,129 @@
+import { vi } from 'vitest'
+import type { DesktopBridge, SidecarEvent, SidecarInfo } from '../../src/bridge/channels'
+import type { RawTask, SidecarStreamEvent } from '../../src/renderer/lib/SidecarClient'
+import { json, playService, type PlayedCall } from './playedService'
+
+type Reply = (call: PlayedCall) => Response | object | Promise<Response | object>
+
+export const refusal = (status: number, detail?: string) => json(detail ? { detail } : {}, status)
+
+/** A sign-in token of the account; `mark` tells renewed ones apart. */
+export function jwtOf(account: string, mark = '', exp = 4e9): string {
+  const payload = btoa(JSON.stringify({ sub: account, exp, mark }))
+  return `head.${payload}.sign`
+}
+
+class PlayedStream {
+  static open: PlayedStream[] = []
+  onopen?: () => void
+  onmessage?: (message: { data: string }) => void
+  onerror?: () => void
+
+  constructor(readonly url: string) {
+    PlayedStream.open.push(this)
+    queueMicrotask(() => this.onopen?.())
+  }
+
+  close(): void {
+    PlayedStream.open = PlayedStream.open.filter((stream) => stream !== this)
+  }
+}
+
+/**
+ * Stands in for host and sidecar: the bridge, the HTTP answers and the event stream. `on` holds the replies by
+ * "METHOD /path", the query left out; whatever has none is answered with an empty object.
+ */
+class PlayedSidecar {
+  /** The token that the host stores, and the one that the sidecar holds. */
+  hostToken: string | null
+  jwt: string | null
+  tasks: RawTask[] = []
+
+  readonly on: Record<string, Reply> = {
+    'GET /health': () => ({ ok: true, running: false }),
+    'POST /auth/refresh': () => ({ has_token: this.jwt !== null, user_id: ownerOf(this.jwt), jwt: this.jwt }),
+    'POST /auth/token': ({ body }) => {
+      this.jwt = (body as { jwt: string }).jwt
+      return {}
+    },
+    'GET /tasks': () => ({ ok: true, tasks: this.tasks, max_parallel: 2 }),
+    'GET /filters': () => json(null),
+    'GET /run/settings': () => json(null),
+  }
+  readonly calls = playService((call) => {
+    const reply = this.on[`${call.method} ${call.path.replace(/\?.*/, '')}`]
+    return reply ? reply(call) : {}
+  })
+
+  readonly bridge: { -readonly [K in keyof DesktopBridge]?: DesktopBridge[K] } = {
+    getSidecar: () => (this.#info ? Promise.resolve(this.#info) : Promise.reject(new Error('not ready'))),
+    getToken: () => Promise.resolve(this.hostToken),
+    setToken: (jwt, expected) => {
+      if (expected !== undefined && expected !== this.hostToken) {
+        return Promise.reject(new Error('auth_session_changed'))
+      }
+      this.hostToken = jwt
+      return Promise.resolve()
+    },
+    clearToken: () => {
+      this.hostToken = null
+      return Promise.resolve()
+    },
+    getResume: () => Promise.resolve(null),
+    clearResume: () => Promise.resolve(null),
+    onSidecarEvent: (listener) => {
+      this.#listeners.add(listener)
+      return () => void this.#listeners.delete(listener)
+    },
+  }
+  readonly #listeners = new Set<(event: SidecarEvent) => void>()
+  #info: SidecarInfo | null = { port: 4801, token: 'first' }
+
+  constructor(token: string | null) {
+    this.hostToken = this.jwt = token
+  }
+
+  get info(): SidecarInfo {
+    if (!this.#info) throw new Error('The sidecar is stopped.')
+    return this.#info
+  }
+
+  /** The addresses of the open event streams. */
+  get streams(): string[] {
+    return PlayedStream.open.map(({ url }) => url)
+  }
+
+  emit(...events: SidecarStreamEvent[]): void {
+    for (const event of events) {
+      for (const stream of PlayedStream.open) stream.onmessage?.({ data: JSON.stringify(event) })
+    }
+  }
+
+  /** The sidecar ends: its streams break, and the host has none to name. */
+  stop(): void {
+    this.#info = null
+    for (const stream of PlayedStream.open) stream.onerror?.()
+  }
+
+  /** It is back, on a port and a token of its own. */
+  start(): void {
+    this.#info = { port: 4802, token: 'second' }
+    for (const listener of this.#listeners) listener({ state: 'ready', reason: 'ready', info: this.#info })
+  }
+
+  /** The bodies that were sent to an address, its query included. */
+  sent(address: string): unknown[] {
+    return this.calls.filter(({ method, path }) => `${method} ${path}` === address).map(({ body }) => body)
+  }
+}
+
+const ownerOf = (jwt: string | null) =>
+  jwt && (JSON.parse(atob(jwt.split('.')[1] ?? '')) as { sub: string }).sub
+
+export function playSidecar(token: string | null = jwtOf('42')): PlayedSidecar {
+  PlayedStream.open = []
+  const sidecar = new PlayedSidecar(token)
+  vi.stubGlobal('desktop', sidecar.bridge)
+  vi.stubGlobal('EventSource', PlayedStream)
+  return sidecar
+}
