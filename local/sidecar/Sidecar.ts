@@ -1,3 +1,4 @@
+import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import type { SidecarScenario } from '../scenarios/Scenario'
 import { ServiceSession } from './account/ServiceSession'
@@ -27,6 +28,7 @@ export class Sidecar {
     this.scenario = scenario
     this.apiOrigin = launch.apiOrigin
     this.folder = dirname(launch.db)
+    mkdirSync(this.folder, { recursive: true })
     this.pace = new Pace(Number(process.env.ZELVORA_SIDECAR_SPEED ?? scenario.speed ?? 1))
     this.state = new StateFile(launch.db, { chromium: scenario.chromium ?? 'installed', users: {} })
     this.session = new ServiceSession(launch.apiOrigin, this.events, () => this.isWorking)

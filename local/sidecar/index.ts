@@ -55,7 +55,7 @@ accountEndpoints(routes, sidecar, () => {
   scheduler.pump()
 })
 taskEndpoints(routes, sidecar, scheduler)
-runEndpoints(routes, sidecar, single, review)
+runEndpoints(routes, sidecar, { scheduler, single, review })
 boardEndpoints(routes, sidecar, login, install)
 linkedinEndpoints(routes, sidecar)
 answerEndpoints(routes, sidecar)

@@ -1,9 +1,8 @@
 import { refuse } from '../body'
 import type { Sidecar } from '../Sidecar'
-import type { Board, HhAccount, UserState } from '../state/UserState'
+import { type Board, BOARD_NAME, type HhAccount, type UserState } from '../state/UserState'
 import type { BoardWindow } from './BoardWindows'
 
-const BOARD_NAME: Record<Board, string> = { hh: 'hh.ru', linkedin: 'LinkedIn', avito: 'Avito' }
 const REFUSED_CODE = '0000'
 
 type Outcome = { ok: true } | { ok: false; error: 'rejected' | 'closed' }

@@ -9,9 +9,9 @@ import { boardPage, type PageContent } from './boardPage'
 
 export interface WindowOptions {
   title: string
-  page: PageContent
+  page: PageContent | (() => PageContent)
   /** What the user sent; the answer is shown next. */
-  onSubmit: (form: URLSearchParams) => PageContent
+  onSubmit?: (form: URLSearchParams) => PageContent
   /** The user closed the window. */
   onClosed: () => void
 }
@@ -92,10 +92,11 @@ export class BoardWindows {
     this.pages
       .on('GET', '/window/:secret', (call) => {
         const { title, page } = this.#find(call).options
-        return sendPage(call, boardPage(title, page))
+        return sendPage(call, boardPage(title, typeof page === 'function' ? page() : page))
       })
       .on('POST', '/window/:secret', async (call) => {
         const { title, onSubmit } = this.#find(call).options
+        if (!onSubmit) throw new Refusal(405, { detail: 'nothing_to_send' })
         const form = new URLSearchParams((await readBytes(call.request, 10_000)).toString())
         return sendPage(call, boardPage(title, onSubmit(form)))
       })

@@ -5,6 +5,8 @@ export interface PageContent {
   fields?: { name: string; label: string; value?: string; hint?: string }[]
   /** The pressed one is sent as `act`. */
   buttons?: { value: string; label: string }[]
+  /** Whether the page looks for news by itself. */
+  refreshes?: boolean
 }
 
 const escape = (text: string) => text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`)
@@ -18,12 +20,14 @@ const STYLE = `
   input { border: 1px solid #8888; margin-top: .25rem; }
   button { border: 0; margin-top: .75rem; background: #2f6f5e; color: #fff; cursor: pointer; }
   button + button { background: none; color: inherit; border: 1px solid #8888; }
+  p { white-space: pre-line; }
   small { opacity: .75; }
   [role=alert] { color: #c0392b; }
 `
 
 /** A plain page of a job board, as far as a local stand-in needs one. */
-export function boardPage(title: string, { text, problem, fields = [], buttons = [] }: PageContent): string {
+export function boardPage(title: string, content: PageContent): string {
+  const { text, problem, fields = [], buttons = [], refreshes } = content
   const inputs = fields.map(
     ({ name, label, value = '', hint }) =>
       `<label>${escape(label)}<input name="${escape(name)}" value="${escape(value)}" autocomplete="off" autofocus>
@@ -32,7 +36,8 @@ export function boardPage(title: string, { text, problem, fields = [], buttons =
   const actions = buttons.map(
     ({ value, label }) => `<button name="act" value="${escape(value)}">${escape(label)}</button>`,
   )
-  return `<!doctype html><html lang="ru"><meta charset="utf-8"><title>${escape(title)}</title>
+  return `<!doctype html><html lang="ru"><meta charset="utf-8">
+${refreshes ? '<meta http-equiv="refresh" content="2">' : ''}<title>${escape(title)}</title>
 <style>${STYLE}</style><h1>${escape(title)}</h1><p>${escape(text)}</p>
 ${problem ? `<p role="alert">${escape(problem)}</p>` : ''}
 <form method="post">${inputs.join('')}${actions.join('')}</form></html>`

@@ -6,6 +6,7 @@ import type { Sidecar } from '../Sidecar'
 import { type ApplyParams, idleReview, type Review, type ReviewItem } from '../state/UserState'
 import { findVacancies } from './applyProgram'
 import { Run } from './Run'
+import { RunBrowser } from './RunBrowser'
 import { activeAccountId, applyWork, type Work } from './runWork'
 
 const PAGE_SIZE = 5
@@ -32,7 +33,7 @@ export class ReviewQueue {
 
   /** `params` carries the board's stored filters and the run settings that the window sent last. */
   collect(params: ApplyParams): void {
-    const { user, events, pace } = this.#sidecar
+    const { user, events, pace, windows } = this.#sidecar
     const account = user.hhAccounts.find(({ id }) => id === activeAccountId(this.#sidecar)) ?? null
     const review: Review = {
       ...idleReview(),
@@ -60,10 +61,11 @@ export class ReviewQueue {
       {
         onBeat: ({ message }) =>
           events.send({ type: 'review_progress', message, found: review.items.length }),
-        onNeed: () => () => {},
+        onNeed: (need, message) => events.send({ type: need, message }),
         onEnd: (reason) => this.#end(review, reason),
       },
       pace,
+      new RunBrowser(windows, 'Поиск вакансий'),
     )
     const collection = this.#collection
     setTimeout(() => collection.step())

@@ -1,4 +1,5 @@
 import type { Pace } from './Pace'
+import type { RunBrowser } from './RunBrowser'
 
 /** What a run needs the user for, in the browser window. */
 export type Need = 'captcha' | 'manual_submit'
@@ -20,8 +21,7 @@ export type Program = Generator<Beat, string, Outcome | undefined>
 
 export interface RunReporter {
   onBeat(beat: Beat): void
-  /** Shows the user what to do; the answer takes it away again. */
-  onNeed(need: Need, message: string): () => void
+  onNeed(need: Need, message: string): void
   onEnd(stopReason: string): void
 }
 
@@ -32,20 +32,26 @@ export class Run {
   readonly #program: Program
   readonly #reporter: RunReporter
   readonly #pace: Pace
+  readonly #browser: RunBrowser
   #callOff = () => {}
   #takeAway = () => {}
   #need: Need | null = null
   #ended = false
 
-  constructor(program: Program, reporter: RunReporter, pace: Pace) {
+  constructor(program: Program, reporter: RunReporter, pace: Pace, browser: RunBrowser) {
     this.#program = program
     this.#reporter = reporter
     this.#pace = pace
+    this.#browser = browser
   }
 
   /** What the run waits for now. */
   get need(): Need | null {
     return this.#need
+  }
+
+  showBrowser(visible: boolean): void {
+    this.#browser.show(visible, this)
   }
 
   /** Does the next piece of work at once; while the user is needed, nothing happens. */
@@ -58,7 +64,8 @@ export class Run {
     if (this.#ended) return
     this.#callOff()
     this.#need = need
-    this.#takeAway = this.#reporter.onNeed(need, message)
+    this.#reporter.onNeed(need, message)
+    this.#takeAway = this.#browser.ask(need, this)
   }
 
   /** The user has helped, or closed the window. */
@@ -82,6 +89,7 @@ export class Run {
     this.#callOff()
     this.#need = null
     this.#takeAway()
+    this.showBrowser(false)
     this.#reporter.onEnd(reason)
   }
 
@@ -91,6 +99,7 @@ export class Run {
     const { done, value } = this.#program.next(outcome)
     if (done) return this.stop(value)
     if (value.needs) return this.ask(value.needs, value.message)
+    this.#browser.write(value.message)
     this.#reporter.onBeat(value)
     this.#callOff = this.#pace.after(value.workMs, () => this.#advance())
   }

@@ -1,10 +1,16 @@
 import { existsSync } from 'node:fs'
 import { refuse } from '../body'
 import type { Sidecar } from '../Sidecar'
-import { type ApplyParams, isUnfinished, type NetworkingParams, type Task } from '../state/UserState'
+import {
+  type ApplyParams,
+  BOARD_NAME,
+  isUnfinished,
+  type NetworkingParams,
+  type Task,
+} from '../state/UserState'
 import { endingOf } from './endings'
-import { openHelpWindow } from './helpWindow'
-import { type Need, Run } from './Run'
+import { Run } from './Run'
+import { RunBrowser } from './RunBrowser'
 import { activeAccountId, applyWork, networkingWork, type Work } from './runWork'
 import { TaskRecords } from './TaskRecords'
 
@@ -87,6 +93,10 @@ export class Scheduler {
     return this.#runs.get(id)
   }
 
+  get running(): Run[] {
+    return [...this.#runs.values()]
+  }
+
   /** Starts whatever may start now; called at every change that can free a place. */
   pump(): void {
     for (const task of this.#sidecar.userOrNull?.tasks ?? []) {
@@ -112,7 +122,7 @@ export class Scheduler {
       task.kind === 'networking'
         ? networkingWork(params as NetworkingParams)
         : applyWork(this.#sidecar, params as ApplyParams, { accountId })
-    const run: Run = new Run(
+    const run = new Run(
       work.program,
       {
         onBeat: ({ message, progress }) => {
@@ -120,10 +130,15 @@ export class Scheduler {
           this.#tell('progress', task, { state: 'running', message, progress, stats: step.stats })
           this.records.change(task, { ...step, attention: null })
         },
-        onNeed: (need, message) => this.#askUser(task, run, need, message),
+        onNeed: (need, message) => {
+          this.#tell(need, task, { message })
+          const attention = { type: need, message }
+          this.records.change(task, { state_label: need, attention, last_message: message })
+        },
         onEnd: (stopReason) => this.#finish(task, work, stopReason),
       },
       this.#sidecar.pace,
+      new RunBrowser(this.#sidecar.windows, BOARD_NAME[task.platform]),
     )
     this.#runs.set(task.task_id, run)
     this.records.change(task, {
@@ -132,25 +147,16 @@ export class Scheduler {
       waiting_reason: null,
       started_at: this.records.now(),
     })
-    if (this.#sidecar.user.sessions.includes(task.platform)) run.step()
-    else run.stop('auth_required')
-  }
-
-  #askUser(task: Task, run: Run, need: Need, message: string): () => void {
-    this.#tell(need, task, { message })
-    this.records.change(task, {
-      state_label: need,
-      attention: { type: need, message },
-      last_message: message,
-    })
-    return openHelpWindow(this.#sidecar.windows, run, need)
+    if (!this.#sidecar.user.sessions.includes(task.platform)) return run.stop('auth_required')
+    run.showBrowser((params as ApplyParams).show_browser === true)
+    run.step()
   }
 
   #finish(task: Task, work: Work, stopReason: string): void {
     this.#runs.delete(task.task_id)
     const ending = endingOf(stopReason)
     const result = work.result(stopReason)
-    const progress = ending.state === 'completed' ? 100 : task.progress
+    const progress = ending.state === 'completed' && !ending.error ? 100 : task.progress
     this.#tell('run_finished', task, { state: 'finishing', progress, stats: work.stats(), result })
     this.records.change(task, {
       ...ending,

@@ -1,8 +1,8 @@
 import { refuse } from '../body'
 import type { Sidecar } from '../Sidecar'
 import { isUnfinished } from '../state/UserState'
-import { openHelpWindow } from './helpWindow'
 import { Run } from './Run'
+import { RunBrowser } from './RunBrowser'
 import type { Work } from './runWork'
 
 /**
@@ -35,7 +35,7 @@ export class SingleRun {
     this.#sidecar.browserUse = 'run'
     user.lastResult = null
     let progress = 0
-    const run: Run = new Run(
+    const run = new Run(
       work.program,
       {
         onBeat: (beat) => {
@@ -48,10 +48,7 @@ export class SingleRun {
             stats: work.stats(),
           })
         },
-        onNeed: (need, message) => {
-          events.send({ type: need, message })
-          return openHelpWindow(windows, run, need)
-        },
+        onNeed: (need, message) => events.send({ type: need, message }),
         onEnd: (stopReason) => {
           this.#run = null
           this.#sidecar.browserUse = null
@@ -64,8 +61,10 @@ export class SingleRun {
         },
       },
       pace,
+      new RunBrowser(windows, 'Отклики'),
     )
     this.#run = run
+    run.showBrowser(user.runSettings.show_browser)
     // The window learns of the run from the answer to its start, so the first event comes after it.
     setTimeout(() => run.step())
   }

@@ -68,6 +68,9 @@ export function* applyProgram(job: ApplyJob): Program {
   if (!job.chosen) yield { message: `Ищу вакансии: «${params.query}»`, progress: 0, workMs: 1200 }
   const found = job.chosen ?? findVacancies(params, user)
   const fresh = found.filter(({ url }) => !user.applied.includes(url))
+  // What stopped for want of a resume comes last, or every run without one would end there at once.
+  const stuck = ({ url }: Vacancy) => Number(user.stopped[url]?.demand === 'resume' && !params.resume_path)
+  fresh.sort((one, other) => stuck(one) - stuck(other))
   tally.already_applied = found.length - fresh.length
   yield { message: `Найдено вакансий: ${fresh.length}, ${verb}`, progress: 1, workMs: 1000 }
 

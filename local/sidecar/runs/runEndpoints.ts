@@ -6,6 +6,7 @@ import { BOARDS, type Board } from '../state/UserState'
 import type { ReviewQueue } from './ReviewQueue'
 import { applyParams, collectParams, networkingParams, reviewStart, runSettings } from './runShapes'
 import { activeAccountId, applyWork, networkingWork } from './runWork'
+import type { Scheduler } from './Scheduler'
 import type { SingleRun } from './SingleRun'
 
 const boardOf = ({ query }: Call): Board => {
@@ -15,7 +16,11 @@ const boardOf = ({ query }: Call): Board => {
 }
 
 /** Stored filters and settings, the single run, and the review that still uses it. */
-export function runEndpoints(routes: Router, sidecar: Sidecar, single: SingleRun, review: ReviewQueue): void {
+export function runEndpoints(
+  routes: Router,
+  sidecar: Sidecar,
+  { scheduler, single, review }: { scheduler: Scheduler; single: SingleRun; review: ReviewQueue },
+): void {
   const mayStart = async (board: Board) => {
     single.requireFree()
     sidecar.requireBoard(board)
@@ -34,7 +39,10 @@ export function runEndpoints(routes: Router, sidecar: Sidecar, single: SingleRun
     })
     .on('GET', '/run/settings', () => sidecar.user.runSettings)
     .on('PUT', '/run/settings', (call) => {
-      sidecar.user.runSettings = readBody(call, runSettings)
+      const settings = readBody(call, runSettings)
+      sidecar.user.runSettings = settings
+      // Whoever asks to see the browser means the one that works now.
+      for (const run of [single.current, ...scheduler.running]) run?.showBrowser(settings.show_browser)
       sidecar.save()
       return { ok: true }
     })

@@ -1,5 +1,4 @@
-import { mkdirSync, readFileSync, renameSync } from 'node:fs'
-import { dirname } from 'node:path'
+import { readFileSync, renameSync } from 'node:fs'
 import { replaceFile } from '../../../src/main/replaceFile'
 import type { UserState } from './UserState'
 
@@ -31,7 +30,6 @@ export class StateFile {
   flush(): void {
     clearTimeout(this.#timer)
     this.#timer = undefined
-    mkdirSync(dirname(this.#path), { recursive: true })
     replaceFile(this.#path, JSON.stringify(this.data))
   }
 }

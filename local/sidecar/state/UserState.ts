@@ -4,6 +4,8 @@ import { emptyHub, type AnswerHub } from '../linkedin/answerHub'
 export const BOARDS = ['hh', 'linkedin', 'avito'] as const
 export type Board = (typeof BOARDS)[number]
 
+export const BOARD_NAME: Record<Board, string> = { hh: 'hh.ru', linkedin: 'LinkedIn', avito: 'Avito' }
+
 export interface RunSettings {
   speed: 'careful' | 'normal' | 'fast'
   random_skip: boolean

@@ -1,3 +1,5 @@
+import { existsSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import type { SeedRun } from '../../scenarios/Scenario'
 import type { Scheduler } from '../runs/Scheduler'
 import type { Sidecar } from '../Sidecar'
@@ -28,7 +30,7 @@ export function seedUser(sidecar: Sidecar, scheduler: Scheduler): void {
 }
 
 function seedRun(sidecar: Sidecar, scheduler: Scheduler, seed: SeedRun): void {
-  const { board, query, target, check, steps, stoppedBy, needs, tookMinutes } = seed
+  const { board, query, target, check, noResume, steps, stoppedBy, needs, tookMinutes } = seed
   const params: ApplyParams = {
     query,
     target_vacancies: target,
@@ -37,6 +39,7 @@ function seedRun(sidecar: Sidecar, scheduler: Scheduler, seed: SeedRun): void {
     ...sidecar.user.runSettings,
     filters: sidecar.user.filters[board] ?? {},
     ...(check ? { easy_apply_dry_run: true } : {}),
+    ...(board === 'linkedin' && !noResume ? { resume_path: seedResume(sidecar.folder) } : {}),
   }
   const task = scheduler.create('apply', board, params)
   const run = scheduler.runOf(task.task_id)
@@ -46,6 +49,13 @@ function seedRun(sidecar: Sidecar, scheduler: Scheduler, seed: SeedRun): void {
   if (needs) run?.ask(needs, 'Реши капчу в окне браузера.')
   if (stoppedBy) run?.stop(stoppedBy)
   setTimes(task, seed)
+}
+
+/** The file that earlier runs sent: it has to be there for them to be repeated. */
+function seedResume(folder: string): string {
+  const file = join(folder, 'Резюме — Анна Соколова.txt')
+  if (!existsSync(file)) writeFileSync(file, 'Анна Соколова\nАналитик данных\n')
+  return file
 }
 
 function setTimes(task: Task, { startedMinutesAgo, tookMinutes }: SeedRun): void {

@@ -3,6 +3,7 @@ import { randomBytes } from 'node:crypto'
 import { copyFileSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { build } from 'vite'
 import type { StreamEvent } from '../eventStream'
@@ -62,6 +63,15 @@ export class RunningSidecar {
       body: body === undefined ? undefined : JSON.stringify(body),
     })
     return { status: answer.status, body: await answer.json() }
+  }
+
+  /** The first event that fits, waiting for it if need be. */
+  async event(fits: (event: StreamEvent) => boolean, timeoutMs = 5000): Promise<StreamEvent> {
+    for (const end = Date.now() + timeoutMs; Date.now() < end; await sleep(10)) {
+      const event = this.events.find(fits)
+      if (event) return event
+    }
+    throw new Error(`no such event among ${this.events.map(({ type }) => type).join(', ')}`)
   }
 
   /** Collects the stream's messages into `events` from now on. */

@@ -1,0 +1,297 @@
+import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
+import { startTestService } from '../service/testing/callService'
+import type { AnswerHub } from './linkedin/answerHub'
+import type { Task } from './state/UserState'
+import { applyTask } from './testing/applyParams'
+import { startSidecar, type RunningSidecar, type StartOptions } from './testing/startSidecar'
+
+let service: Awaited<ReturnType<typeof startTestService>>
+const started: RunningSidecar[] = []
+
+beforeAll(async () => {
+  service = await startTestService()
+})
+afterAll(() => service.close())
+afterEach(async () => {
+  await Promise.all(started.splice(0).map((sidecar) => sidecar.stop()))
+})
+
+async function start(options: StartOptions = {}, jwt = service.token): Promise<RunningSidecar> {
+  const sidecar = await startSidecar({ apiOrigin: service.origin, ...options })
+  started.push(sidecar)
+  await sidecar.listen()
+  if (jwt) expect((await sidecar.call('POST', '/auth/token', { jwt })).status).toBe(200)
+  return sidecar
+}
+
+const pace = (sidecar: RunningSidecar, speed: number) => sidecar.call('POST', '/__control/pace', { speed })
+
+async function create(sidecar: RunningSidecar, task: object): Promise<string> {
+  const { status, body } = await sidecar.call('POST', '/tasks', task)
+  expect(status, JSON.stringify(body)).toBe(200)
+  return String(body.task.task_id)
+}
+
+async function tasksOf(sidecar: RunningSidecar): Promise<Task[]> {
+  return (await sidecar.call('GET', '/tasks')).body.tasks as Task[]
+}
+
+const taskOf = async (sidecar: RunningSidecar, id: string) =>
+  (await tasksOf(sidecar)).find(({ task_id: other }) => other === id)!
+
+const windowsOf = async (sidecar: RunningSidecar) =>
+  (await sidecar.call('GET', '/__control/windows')).body.windows as { url: string }[]
+
+/** Runs at full speed to the end and answers the finished task. */
+async function finish(sidecar: RunningSidecar, id: string) {
+  await pace(sidecar, 500)
+  await vi.waitFor(async () => expect((await taskOf(sidecar, id)).finished_at).toBeTruthy(), 5000)
+  return taskOf(sidecar, id)
+}
+
+it('keeps one account at a time and never changes it while tasks are unfinished', async () => {
+  const sidecar = await start({}, '')
+  expect((await sidecar.call('POST', '/auth/token', { token: service.token })).status).toBe(400)
+  expect((await sidecar.call('POST', '/auth/token', { jwt: 'x.y.z' })).status).toBe(401)
+  expect((await sidecar.call('POST', '/tasks', applyTask('hh'))).status).toBe(401)
+
+  await sidecar.call('POST', '/auth/token', { jwt: service.token })
+  await pace(sidecar, 0)
+  const id = await create(sidecar, applyTask('hh'))
+  for (const [method, path] of [
+    ['POST', '/auth/logout'],
+    ['DELETE', '/auth/token'],
+  ] as const) {
+    expect(await sidecar.call(method, path)).toEqual({ status: 409, body: { detail: 'tasks_unfinished' } })
+  }
+  await sidecar.call('POST', '/__control/session', { renew: true })
+  await sidecar.event(({ type }) => type === 'jwt_refreshed')
+  const { body: session } = await sidecar.call('POST', '/auth/refresh')
+  expect(session.has_token).toBe(true)
+  expect(session.jwt).not.toBe(service.token)
+
+  await sidecar.call('POST', `/tasks/${id}/cancel`)
+  await vi.waitFor(async () => expect((await sidecar.call('POST', '/auth/logout')).status).toBe(200), 3000)
+  expect((await sidecar.call('GET', '/tasks')).body.tasks).toEqual([])
+})
+
+it('takes a token while the service is silent, but then starts no run', async () => {
+  const sidecar = await start({ apiOrigin: 'http://127.0.0.1:9' })
+  expect((await sidecar.call('GET', '/health')).body.hh_session).toBe('saved')
+  expect((await sidecar.call('POST', '/tasks', applyTask('hh'))).body).toEqual({ detail: 'server_error' })
+})
+
+it('runs boards side by side, one task each, and tells every change with a later time', async () => {
+  const sidecar = await start()
+  await pace(sidecar, 0)
+  const hh = await create(sidecar, applyTask('hh'))
+  const second = await create(sidecar, applyTask('hh'))
+  const avito = await create(sidecar, applyTask('avito'))
+  const linkedin = await create(sidecar, applyTask('linkedin'))
+  const states = await tasksOf(sidecar)
+  expect(states.map(({ task_id: id, state, waiting_reason: reason }) => [id, state, reason])).toEqual([
+    [hh, 'running', null],
+    [second, 'queued', 'run_already_active'],
+    [avito, 'running', null],
+    [linkedin, 'queued', 'quota_capacity'],
+  ])
+  const done = await finish(sidecar, hh)
+  expect(done).toMatchObject({
+    state: 'completed',
+    progress: 100,
+    result: { applied: 5, stop_reason: 'target_reached' },
+  })
+  const updates = sidecar.events.flatMap(({ type, task }) =>
+    type === 'task_update' && (task as { task_id: string }).task_id === hh
+      ? [(task as { updated_at: string }).updated_at]
+      : [],
+  )
+  expect(updates.length).toBeGreaterThan(5)
+  expect(updates).toEqual([...new Set(updates)].sort())
+  await finish(sidecar, second)
+})
+
+it('waits at a captcha until the user has solved it in its window', async () => {
+  const sidecar = await start({ scenario: 'captcha' })
+  const { task_id: id, attention } = (await tasksOf(sidecar)).at(-1)!
+  expect(attention?.type).toBe('captcha')
+  const { url } = (await windowsOf(sidecar))[0]!
+  expect(await (await fetch(url)).text()).toContain('Я не робот')
+  await fetch(url, { method: 'POST', body: new URLSearchParams({ act: 'done' }) })
+  expect(await taskOf(sidecar, id)).toMatchObject({ attention: null, state: 'running' })
+
+  await sidecar.call('POST', '/__control/run', { task_id: id, ask: 'captcha' })
+  await sidecar.call('DELETE', '/__control/windows')
+  expect(await taskOf(sidecar, id)).toMatchObject({ state: 'failed', error: 'browser_closed' })
+})
+
+it('keeps tasks over a restart: the running one can be repeated, the waiting one starts', async () => {
+  const first = await start()
+  await pace(first, 0)
+  await first.call('PUT', '/filters?platform=hh', { salary_min: 100, unknown_key: [1] })
+  const running = await create(first, applyTask('hh'))
+  await first.call('POST', '/__control/run', { task_id: running, steps: 4 })
+  const before = await taskOf(first, running)
+  const waiting = await create(first, applyTask('hh'))
+  await first.stop()
+
+  const second = await start({ db: first.db }, '')
+  expect((await second.call('GET', '/tasks')).body.tasks).toEqual([])
+  await second.call('POST', '/auth/token', { jwt: service.token })
+  const after = await taskOf(second, running)
+  expect(after).toMatchObject({ state: 'interrupted', progress: before.progress, error: 'sidecar_restarted' })
+  expect(after.updated_at > before.updated_at).toBe(true)
+  expect((await taskOf(second, waiting)).state).toBe('running')
+  expect((await second.call('GET', '/filters?platform=hh')).body).toEqual({
+    salary_min: 100,
+    unknown_key: [1],
+  })
+
+  await second.call('POST', `/tasks/${running}/retry`)
+  expect(await finish(second, running)).toMatchObject({ state: 'completed', error: null })
+})
+
+it('continues with a new resume as a new task', async () => {
+  const sidecar = await start({ scenario: 'default' })
+  const stopped = (await tasksOf(sidecar)).find(({ error }) => error === 'resume_needed')!
+  const recover = (path: string) =>
+    sidecar.call('POST', `/tasks/${stopped.task_id}/recover-resume`, { resume_path: path })
+  expect((await recover('/nowhere/cv.pdf')).status).toBe(422)
+  const { body: answer } = await recover(sidecar.db)
+  const id = String(answer.task.task_id)
+  expect((await taskOf(sidecar, stopped.task_id)).result?.recovered_to).toBe(id)
+  expect((await recover(sidecar.db)).status).toBe(409)
+  expect((await finish(sidecar, id)).result).toMatchObject({ applied: 15, stop_reason: 'target_reached' })
+})
+
+it('collects for review, then applies to the chosen vacancies in the single run', async () => {
+  const sidecar = await start()
+  await pace(sidecar, 500)
+  const search = { query: 'бухгалтер', target_vacancies: 8, platform: 'hh' }
+  expect((await sidecar.call('POST', '/review/collect', search)).body).toEqual({ ok: true })
+  expect((await sidecar.call('POST', '/run/start', applyTask('hh').params)).body).toEqual({
+    detail: 'run_active',
+  })
+  await sidecar.event(({ type }) => type === 'review_ready')
+  const { body: review } = await sidecar.call('GET', '/review/status')
+  expect(review).toMatchObject({ state: 'ready', error: null, easy_apply_dry_run: false })
+  expect(review.items).toHaveLength(8)
+
+  const ids = (review.items as { vid: string }[]).slice(0, 3).map(({ vid }) => vid)
+  await sidecar.call('POST', '/review/start', { selected_ids: ids, use_cover_letter: true })
+  const end = await sidecar.event(({ type }) => type === 'run_finished')
+  expect(end).not.toHaveProperty('task_id')
+  expect(end.result).toMatchObject({ applied: 3, skipped: 0 })
+  expect((await sidecar.call('GET', '/run/status')).body.result).toEqual(end.result)
+})
+
+it('passes over the companies that the active HH account excludes', async () => {
+  const sidecar = await start()
+  const search = { query: 'водитель', target_vacancies: 30, platform: 'hh' }
+  await pace(sidecar, 500)
+  const collect = async () => {
+    sidecar.events.length = 0
+    await sidecar.call('POST', '/review/collect', search)
+    await sidecar.event(({ type }) => type === 'review_ready')
+    const { body } = await sidecar.call('GET', '/review/status')
+    return (body.items as { employer: string }[]).map(({ employer }) => employer)
+  }
+  const [unwanted = ''] = await collect()
+  const saved = await sidecar.call('PUT', '/hh-accounts/1/blacklist', {
+    companies: [` ${unwanted.toUpperCase()} `, unwanted],
+  })
+  expect(saved.body.companies).toHaveLength(1)
+  expect(await collect()).not.toContain(unwanted)
+
+  const refusal = async (companies: string[]) =>
+    (await sidecar.call('PUT', '/hh-accounts/1/blacklist', { companies })).body.detail as unknown
+  expect(await refusal(['x'.repeat(201)])).toBe('blacklist_company_too_long')
+  expect(await refusal(Array.from({ length: 201 }, (_, index) => `ООО ${index}`))).toBe(
+    'blacklist_too_many_companies',
+  )
+})
+
+it('lets a vacancy through once its question is answered, and guards the answers by owner and revision', async () => {
+  const sidecar = await start()
+  const check = { easy_apply_dry_run: true, target_vacancies: 3 }
+  await finish(sidecar, await create(sidecar, applyTask('linkedin', check)))
+  const hub = (await sidecar.call('GET', '/linkedin-answers')).body as AnswerHub
+  const question = hub.questions[0]!
+  const fitting: Record<string, unknown> = { radio: '1', select: '1', number: '5', checkbox: true }
+  const answer = {
+    expected_owner_id: hub.owner_id,
+    expected_revision: question.revision,
+    answer: fitting[question.question.kind] ?? 'Потому что',
+    remember: true,
+  }
+  const path = `/linkedin-answers/questions/${encodeURIComponent(question.id)}`
+  const save = async (change: object) => sidecar.call('PUT', path, { ...answer, ...change })
+  expect((await save({ expected_owner_id: 1 })).body.detail).toBe('owner_changed')
+  expect((await save({ expected_revision: 9 })).body.detail).toBe('answers_changed')
+  expect((await save({ answer: '' })).body.detail).toBe('invalid_answer')
+  expect((await save({})).body.questions[0]).toMatchObject({ answer: answer.answer, revision: 2 })
+
+  const one = { query: question.vacancy_url, target_vacancies: 1 }
+  const done = await finish(sidecar, await create(sidecar, applyTask('linkedin', one)))
+  expect(done.result?.vacancy_results).toEqual([
+    { title: question.title, url: question.vacancy_url, reason: 'success' },
+  ])
+})
+
+it('signs in to a board in a window: refused, closed, or done', async () => {
+  const sidecar = await start({ scenario: 'first' })
+  const open = async () => {
+    expect((await sidecar.call('POST', '/hh-login/start')).status).toBe(200)
+    return (await windowsOf(sidecar)).at(-1)!.url
+  }
+  const send = (url: string, code: string) =>
+    fetch(url, { method: 'POST', body: new URLSearchParams({ login: 'ivan@example.com', code }) })
+  const status = async () => (await sidecar.call('GET', '/hh-login/status')).body as unknown
+
+  await send(await open(), '0000')
+  expect(await status()).toEqual({ running: false, last: { ok: false, error: 'rejected' } })
+  await open()
+  expect(await status()).toEqual({ running: true })
+  expect((await sidecar.call('POST', '/avito-login/start')).status).toBe(409)
+  await sidecar.call('DELETE', '/__control/windows')
+  expect(await status()).toEqual({ running: false, last: { ok: false, error: 'closed' } })
+  await send(await open(), '1234')
+  expect(await status()).toEqual({ running: false, last: { ok: true } })
+  expect((await sidecar.call('GET', '/health')).body.hh_session).toBe('saved')
+  expect((await sidecar.call('GET', '/hh-accounts')).body.accounts).toMatchObject([
+    { hh_email: 'ivan@example.com', is_active: 1 },
+  ])
+})
+
+it('starts the scheduled LinkedIn run at its minute, once', async () => {
+  const sidecar = await start()
+  await pace(sidecar, 0)
+  const { params } = applyTask('linkedin')
+  const saved = await sidecar.call('PUT', '/linkedin/schedule', {
+    enabled: true,
+    time: '09:30',
+    days: [4, 0],
+    params,
+  })
+  expect(saved.body).toMatchObject({ days: [0, 4], params })
+  const count = async (now: string) => {
+    await sidecar.call('POST', '/__control/clock', { now })
+    return (await tasksOf(sidecar)).length
+  }
+  expect(await count('2026-06-02T09:30:00')).toBe(0) // a Tuesday
+  expect(await count('2026-06-05T09:29:59')).toBe(0)
+  expect(await count('2026-06-05T09:30:10')).toBe(1)
+  expect(await count('2026-06-05T09:30:50')).toBe(1)
+})
+
+it('hands the loopback sign-in to the window, only when it was announced', async () => {
+  const sidecar = await start()
+  const arrive = (query: string) => fetch(`http://127.0.0.1:${sidecar.port}/oauth/callback?${query}`)
+  expect((await arrive('code=abc')).status).toBe(409)
+  await sidecar.call('POST', '/auth/expect-callback')
+  expect((await arrive('code=abc')).status).toBe(200)
+  expect(await sidecar.event(({ type }) => type === 'oauth_callback')).toEqual({
+    type: 'oauth_callback',
+    code: 'abc',
+  })
+})
