@@ -17,6 +17,10 @@ const PARTS = 'shared/src/locales/en'
 const WINDOW = ['shared/src', 'src/renderer']
 /** The local neighbours send texts that the window translates. */
 const NEIGHBOURS = ['local']
+/** Their Russian is shown in Russian, or only to developers. */
+const RUSSIAN_ONLY = /\/gallery\/|GalleryPage|InterfaceLanguageGate|formatMonthLabel/
+/** Kept in store for every area. */
+const STOCK = 'common'
 
 const args = process.argv.slice(2)
 const check = args.includes('--check')
@@ -53,7 +57,7 @@ function listCoverage() {
     const asked = wanted.length === 0 || wanted.some((path) => file === path || file.startsWith(`${path}/`))
     for (const { key, line, translated } of interfaceTexts(file, read(file))) {
       used.add(key)
-      if (!shown || !asked || known.has(key)) continue
+      if (!shown || !asked || known.has(key) || RUSSIAN_ONLY.test(file)) continue
       const list = translated ? untranslated : outside
       if (!list.has(key)) list.set(key, `${file}:${line}`)
     }
@@ -63,7 +67,8 @@ function listCoverage() {
   print('No English entry:', untranslated)
   print('Russian outside `t`, without an entry. It needs one if a variable takes it to `t`:', outside)
   if (wanted.length === 0) {
-    const unused = entries.filter(({ key }) => !used.has(key.replace(/^[a-z-]+::/, '')) && !used.has(key))
+    const isUsed = (/** @type {string} */ key) => used.has(key) || used.has(key.replace(/^[a-z-]+::/, ''))
+    const unused = entries.filter(({ key, area }) => area !== STOCK && !isUsed(key))
     print('Entries that nothing uses:', new Map(unused.map(({ key, area }) => [key, `${area}.json`])))
   }
   console.log(`${entries.length} entries, ${untranslated.size} missing`)
