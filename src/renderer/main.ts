@@ -34,7 +34,7 @@ installRouteChunkRecovery(router)
 installAuthGuard(router)
 window.addEventListener(AUTH_REQUIRED_EVENT, () => void router.replace('/login'))
 installRouteNavigationIndicator(router)
-setUnauthorizedHandler(() => void handleUnauthorized())
+setUnauthorizedHandler(handleUnauthorized)
 
 // The first navigation is judged by what is known of the sign-in, so the application waits for it, but not for long.
 try {

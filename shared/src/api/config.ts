@@ -1,5 +1,8 @@
-/** Handles a 401 answer; `detail` is the server's text for the user, empty when there was none. */
-export type UnauthorizedHandler = (detail: string) => unknown
+/**
+ * Handles a 401 answer; `detail` is the server's text for the user, empty when there was none. `authorization` is
+ * what the refused call had sent: by the time of its answer the session may have another token.
+ */
+export type UnauthorizedHandler = (detail: string, authorization: string) => unknown
 
 /** The name under which this window's calls are known to the service. */
 export const CLIENT_PLATFORM = 'desktop'
@@ -53,8 +56,8 @@ export function setUnauthorizedHandler(handler: UnauthorizedHandler): void {
 }
 
 /** Hands a 401 to the signed-in session, without waiting for it, and gives the error of the refused call. */
-export function handle401(detail: string): Error {
-  void unauthorizedHandler?.(detail)
+export function handle401(detail: string, authorization: string): Error {
+  void unauthorizedHandler?.(detail, authorization)
   return new Error(detail || 'Сессия истекла')
 }
 

@@ -41,7 +41,7 @@ export async function request<T = unknown>(path: string, options: RequestOptions
   const link = linkAbort(signal, timeoutMs)
   try {
     const response = await fetch(apiBase() + path, { ...settings, headers, signal: link.signal })
-    if (!response.ok) throw await answerError(response, { no401Redirect, stream: false })
+    if (!response.ok) throw await answerError(response, { headers, no401Redirect, stream: false })
     return (await response.json()) as T
   } catch (error) {
     throw probed(localizeNetworkError(error, link.cause()))
@@ -58,7 +58,7 @@ export async function sseRequest(path: string, options: SseRequestOptions = {}):
   const link = linkAbort(signal, headersTimeoutMs)
   try {
     const response = await fetch(apiBase() + path, { ...settings, headers, signal: link.signal })
-    if (!response.ok) throw await answerError(response, { no401Redirect: false, stream: true })
+    if (!response.ok) throw await answerError(response, { headers, no401Redirect: false, stream: true })
     // The caller's signal stays linked, so that the reading can still be cancelled.
     link.stopTimer()
     return response
@@ -148,13 +148,13 @@ function parseJson(text: string): unknown {
 
 async function answerError(
   response: Response,
-  { no401Redirect, stream }: { no401Redirect: boolean; stream: boolean },
+  { headers, no401Redirect, stream }: { headers: Headers; no401Redirect: boolean; stream: boolean },
 ): Promise<Error> {
   const { status } = response
   const { body, detail } = await readErrorAnswer(response)
   const fields = !stream && isRecord(body) ? body : {}
   const said = detail?.message ?? (fields.error ? plainText(fields.error) : '')
-  if (status === 401 && !no401Redirect) return handle401(said)
+  if (status === 401 && !no401Redirect) return handle401(said, headers.get('Authorization') ?? '')
   const retryAfter = retryAfterSeconds(response.headers.get('Retry-After'))
   return new ApiError(said || silentMessage(status, retryAfter), {
     status,

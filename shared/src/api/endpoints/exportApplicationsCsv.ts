@@ -12,14 +12,14 @@ export async function exportApplicationsCsv(): Promise<void> {
   }).catch((error: unknown) => {
     throw localizeNetworkError(error)
   })
-  if (!response.ok) throw await exportError(response)
+  if (!response.ok) throw await exportError(response, auth)
   download(await response.blob(), 'applications.csv')
 }
 
-async function exportError(response: Response): Promise<unknown> {
+async function exportError(response: Response, auth: string): Promise<unknown> {
   const { status } = response
   const { detail } = await readErrorAnswer(response)
-  if (status === 401) return handle401(detail?.message ?? '')
+  if (status === 401) return handle401(detail?.message ?? '', auth)
   const retryAfter = retryAfterSeconds(response.headers.get('Retry-After'))
   const silent =
     status === 429
