@@ -15,7 +15,7 @@ import type { Service } from './Service'
  *                               `life` (seconds, negative for an expired one) a token of its own
  *   POST   /__control/set       { clockOffsetMs, minVersion, downloadUrl }; the moved clock also makes everything that
  *                               takes its time here happen at once
- *   POST   /__control/settings  changes the user's settings past every check, as another window would
+ *   POST   /__control/settings  changes the user's own settings (not the filters) past every check
  *   POST   /__control/device    { decision: "approve" | "decline", userCode, account }: decides a device code as the person
  *                               in front of the confirmation page does; without a code, the newest
  *   GET    /__control/pictures  { hhLogin, run }: what the captchas that the user sees just now say

@@ -34,6 +34,12 @@ export async function createService(options: {
 
   async function handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
     if (answerCrossOrigin(request, response)) return
+    if (Number(request.headers['content-length']) > MAX_BODY_BYTES) {
+      // Read to its end all the same: a browser that is cut off while it sends never sees the answer.
+      for await (const chunk of request) void chunk
+      response.writeHead(413, { 'Content-Type': 'text/html' }).end('<h1>413 Request Entity Too Large</h1>')
+      return
+    }
     const call = await readCall(request, response)
     const controlled = control.find(call.method, call.path)
     if (controlled) {

@@ -21,7 +21,7 @@ const MAX_SCREENSHOT_TEXT = 7_200_000
 
 /** What serves the window as a whole: its version, the introduction, feedback and reports. */
 export function desktopEndpoints(service: Service): Endpoint[] {
-  const feedback = new Set<string>()
+  const feedback = new Map<string, number>()
   return [
     openEndpoint('GET /health', { anyClient: true, answer: () => ({ status: 'ok' }) }),
     openEndpoint('GET /desktop/min-version', { answer: () => service.release }),
@@ -48,10 +48,10 @@ export function desktopEndpoints(service: Service): Endpoint[] {
       },
       /** A repeat of the same message counts once. */
       answer: ({ body }, person) => {
-        const id = `${person.id} ${body.request_id}`
-        const repeated = feedback.has(id)
-        feedback.add(id)
-        return { ok: true, repeated }
+        const request = `${person.id} ${body.request_id}`
+        const id = feedback.get(request) ?? feedback.size + 1
+        feedback.set(request, id)
+        return { ok: true, id }
       },
     }),
     endpoint('POST /track/event', {

@@ -7,18 +7,25 @@ import { createService } from './createService'
 /**
  * A small stand-in for the service's server, so that the application runs and is tested on one machine:
  * `node dist/local/service.js --port N [--scenario NAME]`. It prints `{"port":N}` when it listens.
+ *
+ * `control.ts` lists what tests may ask of it, `hhLogin/jobBoard.ts` what to type to meet each turn of an HH sign-in,
+ * and `../scenarios` holds the situations that it can start in.
  */
+
+const KEY_BYTES = 32
 
 /** Kept above the program's folder, which every build empties, so that a sign-in outlives a restart of the service. */
 function tokenKey(): Buffer {
   const file = fileURLToPath(new URL('../service.key', import.meta.url))
-  if (existsSync(file)) return readFileSync(file)
-  const key = randomBytes(32)
   try {
-    writeFileSync(file, key, { mode: 0o600 })
+    // Fails when there is one already, also one that another start made a moment ago.
+    writeFileSync(file, randomBytes(KEY_BYTES), { mode: 0o600, flag: 'wx' })
   } catch {
-    console.error('the key of the sign-in tokens could not be kept: they end with this run')
+    if (!existsSync(file))
+      console.error('the key of the sign-in tokens can’t be kept: they end with this run')
   }
+  const key = existsSync(file) ? readFileSync(file) : randomBytes(KEY_BYTES)
+  if (key.length !== KEY_BYTES) throw new Error(`${file} holds no key; delete it`)
   return key
 }
 

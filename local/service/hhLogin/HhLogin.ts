@@ -2,7 +2,7 @@ import type { HhAccount } from '../accounts/HhAccounts'
 import type { Clock } from '../clock'
 import type { Person } from '../people'
 import { Captcha } from '../pictures/Captcha'
-import { boardIdentity, codeNote, isEmail, REFUSALS, SENT_CODE, troubleOf } from './jobBoard'
+import { boardIdentity, codeNote, isEmail, REFUSALS, resumesOf, SENT_CODE, troubleOf } from './jobBoard'
 
 export type Provider = 'vk' | 'mail' | 'ok'
 
@@ -10,7 +10,7 @@ export type Provider = 'vk' | 'mail' | 'ok'
 type Step = 'method' | 'password' | 'code' | 'provider_login' | 'provider_password' | 'provider_code' | 'over'
 
 /** A step of the protected browser on the board's pages. */
-const PAGE_MS = 700
+const PAGE_MS = 400
 const SLOW_MS = 120_000
 const CAPTCHA_WAIT_MS = 30_000
 const CAPTCHA_LIFE_MS = 10_000
@@ -179,7 +179,7 @@ export class HhLogin {
     if (!known && (accounts.full || trouble === 'full')) return refused('max_accounts')
 
     this.#step = 'over'
-    const account = known ?? accounts.add({ identity })
+    const account = known ?? accounts.add({ identity, resumes: resumesOf(identity) })
     account.valid = true
     accounts.activate(account)
     const sameAccount = !this.renewed || account === this.renewed

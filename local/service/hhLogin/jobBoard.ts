@@ -14,6 +14,8 @@
  *   telegram    06  the account belongs to a profile made in Telegram, whose data can be moved
  *   full        07  the user has as many accounts as allowed
  *   unverified  08  a repeated sign-in can't be told to be the same account's
+ *
+ * An account that is new here has one resume, or none when its name contains "noresume".
  */
 const TROUBLES = [
   'captcha',
@@ -46,6 +48,11 @@ export function troubleOf(identity: string): Trouble | null {
   if (/^\d+$/.test(identity)) return TROUBLES[Number(identity.slice(-2)) - 1] ?? null
   return TROUBLES.find((word) => identity.includes(word)) ?? null
 }
+
+export const resumesOf = (identity: string) =>
+  identity.includes('noresume')
+    ? []
+    : [{ url: 'https://hh.ru/resume/5d90be17ff0b7e51', title: 'Менеджер проектов' }]
 
 /** The board's own note on where the code went, with the buttons that stand beside it on its page. */
 export function codeNote(identity: string): string {

@@ -73,6 +73,15 @@ it.each([
   })
 })
 
+it('turns away a body that is too large with a page, as the front of the service does', async () => {
+  const answer = await service.call(
+    'POST /api/feedback',
+    { message: 'я'.repeat(6_000_000) },
+    { Origin: 'null' },
+  )
+  expect(answer).toMatchObject({ status: 413, body: { text: expect.stringContaining('413') } })
+})
+
 it('joins a repeated operation, and refuses its key for other work', async () => {
   const start = (target_vacancies: number, id: string) =>
     service.call('POST /api/apply', { query: 'аналитик', target_vacancies }, key(id))

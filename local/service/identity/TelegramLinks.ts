@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import type { Clock } from '../clock'
+import { resumesOf } from '../hhLogin/jobBoard'
 import type { Person } from '../people'
 
 const LIFE_MS = 15 * 60 * 1000
@@ -88,8 +89,7 @@ export class TelegramLinks {
     }
     const accounts = link.person.hhAccounts
     const { identity } = link.transfer
-    const account =
-      accounts.byIdentity(identity) ?? accounts.add({ identity, displayName: 'Профиль из Telegram' })
+    const account = accounts.byIdentity(identity) ?? accounts.add({ identity, resumes: resumesOf(identity) })
     accounts.activate(account)
     link.status = 'transferred'
   }

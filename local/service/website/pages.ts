@@ -10,10 +10,10 @@ const STYLE = `
   h1 { margin: 0 0 8px; font-size: 22px }
   p { margin: 0 0 16px; opacity: .8 }
   output, input[name=user_code] { display: block; width: 100%; box-sizing: border-box; margin: 0 0 20px; border: 0;
-    font: 600 34px/1.4 inherit; letter-spacing: .2em; text-align: center; background: none; color: inherit }
+    font-family: inherit; font-size: 34px; font-weight: 600; letter-spacing: .2em; text-align: center; background: none; color: inherit }
   input[name=user_code] { border-bottom: 2px solid #0369a1; text-transform: uppercase }
   label { display: flex; gap: 10px; padding: 10px 0 }
-  button { width: 100%; padding: 12px; margin-top: 12px; border: 0; border-radius: 12px; font: 600 16px inherit;
+  button { width: 100%; padding: 12px; margin-top: 12px; border: 0; border-radius: 12px; font: inherit; font-weight: 600;
     color: #fff; background: #0369a1; cursor: pointer }
   button + button { color: inherit; background: none }`
 
