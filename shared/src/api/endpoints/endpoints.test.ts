@@ -135,19 +135,32 @@ it.each<[string, () => Promise<unknown>, object, ServerStateEvent[]]>([
 })
 
 it('repeats a costly call under its old key until the outcome is known', async () => {
-  let answer = () => json({}, 500)
-  const calls = playService((call) => (call.path === '/api/health' ? { status: 'ok' } : answer()))
-  const turn = (question: number) => api.resumeBuilderTurn(1, { answer: 'Да' }, null, question)
-  await turn(3).catch(() => {})
-  await turn(4).catch(() => {})
-  answer = () => json({ ok: false, error: 'ai_failed' })
-  await turn(3)
-  await turn(3)
-  const keys = calls
-    .filter(({ path }) => path !== '/api/health')
+  vi.useFakeTimers()
+  const answers = [HUNG, json({ detail: 'Нельзя' }, 400), { ok: true }]
+  const calls = playService((call) =>
+    call.path === '/api/apply' ? (answers.shift() ?? {}) : { status: 'ok' },
+  )
+  const failures: unknown[] = []
+  for (let attempt = 0; attempt < 3; attempt++) {
+    const start = api
+      .startApply({ query: 'vue', target_vacancies: 10 })
+      .catch((error) => failures.push(error))
+    await vi.waitUntil(() => calls.filter(({ path }) => path === '/api/apply').length > attempt)
+    await vi.advanceTimersByTimeAsync(30_000)
+    await start
+  }
+  expect(failures).toMatchObject([{ timeout: true }, { status: 400 }])
+  const [first, second, third] = calls
+    .filter(({ path }) => path === '/api/apply')
     .map(({ headers }) => headers.get('Idempotency-Key'))
-  expect(keys[2]).toBe(keys[0])
-  expect(new Set(keys).size).toBe(3)
+  expect(second).toBe(first)
+  expect(third).not.toBe(first)
+})
+
+it('equal answers to different questions are different work, and a failed generation is final', async () => {
+  const calls = playService(() => ({ ok: false, error: 'ai_failed' }))
+  for (const question of [3, 4, 3]) await api.resumeBuilderTurn(1, { answer: 'Да' }, null, question)
+  expect(new Set(calls.map(({ headers }) => headers.get('Idempotency-Key'))).size).toBe(3)
 })
 
 it('gives slow work its time, whatever the caller says', async () => {
