@@ -4,7 +4,7 @@ set -eu
 here=$(dirname -- "$(readlink -f -- "$0")")
 root=${1:-"$HOME/.local/opt/zelvora"}
 
-if ! "${ZELVORA_NODE:-node}" -e 'process.exit(parseInt(process.versions.node) < 20)' 2>/dev/null; then
+if ! "${ZELVORA_NODE:-node}" -e 'process.exit(parseInt(process.versions.node) < 20 ? 1 : 0)' 2>/dev/null; then
   echo 'Zelvora needs Node 20 or later. Install it, then run this again.' >&2
   exit 1
 fi

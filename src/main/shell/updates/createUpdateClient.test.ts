@@ -70,7 +70,7 @@ it('stages a newer version beside the running one, and makes it the current one 
 
   client.quitAndInstall()
   client.cancelRestart()
-  expect(quit).toHaveBeenCalledOnce()
+  await vi.waitFor(() => expect(quit).toHaveBeenCalledOnce())
   expect(readdirSync(root).sort()).toEqual(['current', 'versions'])
   execFileSync('test', ['-x', join(root, 'current', 'sidecar', 'zelvora-sidecar')])
   expect(readFileSync(join(root, 'current', 'link'))).toHaveLength(100_000)

@@ -91,7 +91,8 @@ class FeedUpdateClient implements UpdateClient {
     if (!this.ready) throw new Error('no update was downloaded')
     switchLink(this.installation.root, this.ready)
     process.off('exit', this.restart).once('exit', this.restart)
-    this.quit()
+    // later, so that the page still hears that the installation began
+    setImmediate(this.quit)
   }
 
   cancelRestart(): void {

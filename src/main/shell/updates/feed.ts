@@ -43,7 +43,11 @@ export async function fetchTrusted(
     if (!isTrusted) throw new Error(`updates come over HTTPS only: ${address}`)
   }
   requireTrust(url)
-  const answer = await http(url, { signal })
+  const answer = await http(url, { signal }).catch((error: unknown) => {
+    // "fetch failed" alone tells nobody anything
+    const reason = error instanceof Error ? (error.cause ?? error) : error
+    throw new Error(`${url}: ${reason instanceof Error ? reason.message : String(reason)}`)
+  })
   requireTrust(answer.url)
   if (!answer.ok) throw new Error(`${url} answered ${answer.status}`)
   return answer
