@@ -58,8 +58,6 @@ export interface HhLoginIdentifierAnswer extends HhLoginAnswer {
 
 export type HhSocialProvider = 'vk' | 'mail' | 'ok'
 
-const cancellable = (context: CallContext = {}) => ({ signal: context.signal })
-
 export const hhAccountEndpoints = {
   getHhSessions: () => get<{ items?: HhSession[] }>('/hh/sessions'),
   activateHhSession: (id: number) =>
@@ -115,13 +113,8 @@ export const hhAccountEndpoints = {
   /** Asks the provider to send its code by SMS instead. */
   hhLoginSocialVkSms: () => send<HhLoginAnswer>('POST', '/hh/login/social/vk-sms'),
   hhLoginSocialQrCheck: (context?: CallContext) =>
-    send<HhLoginStepAnswer & { done?: boolean }>(
-      'POST',
-      '/hh/login/social/qr-check',
-      undefined,
-      cancellable(context),
-    ),
+    send<HhLoginStepAnswer & { done?: boolean }>('POST', '/hh/login/social/qr-check', undefined, context),
   hhLoginCaptchaScreenshot: (context?: CallContext) =>
-    get<{ has_captcha?: boolean; image_base64?: string | null }>('/hh/login/captcha', cancellable(context)),
+    get<{ has_captcha?: boolean; image_base64?: string | null }>('/hh/login/captcha', context),
   hhLoginCaptchaSubmit: (answer: string) => send<Envelope>('POST', '/hh/login/captcha', { answer }),
 }

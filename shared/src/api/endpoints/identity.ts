@@ -26,7 +26,7 @@ export interface TelegramLinkStatus {
 
 /** The signed-in user, the sign-in providers linked to the account, and Telegram. */
 export const identityEndpoints = {
-  authMe: (context: CallContext = {}) => get<AccountIdentity>('/auth/me', { signal: context.signal }),
+  authMe: (context?: CallContext) => get<AccountIdentity>('/auth/me', context),
   authProviders: () => get<{ providers?: SignInProvider[] }>('/auth/providers'),
   linkedProviders: () => get<{ linked?: LinkedProvider[] }>('/auth/linked-providers'),
   oauthLinkStart: (provider: string) =>
@@ -37,8 +37,8 @@ export const identityEndpoints = {
     send<{ link_url: string; token: string }>('POST', '/auth/telegram-link', {
       transfer_token: transferToken || undefined,
     }),
-  telegramLinkStatus: (token: string, context: CallContext = {}) =>
-    get<TelegramLinkStatus>(`/auth/telegram-link/status${query({ token })}`, { signal: context.signal }),
+  telegramLinkStatus: (token: string, context?: CallContext) =>
+    get<TelegramLinkStatus>(`/auth/telegram-link/status${query({ token })}`, context),
   /** `kept` "telegram": the account that remains is the Telegram one, so its owner has changed. */
   telegramUnlink: () => send<{ kept?: string }>('POST', '/auth/telegram-unlink'),
 }

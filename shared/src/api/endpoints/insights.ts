@@ -162,6 +162,5 @@ export const insightEndpoints = {
       level,
       kind,
     }),
-  getSkillTestStatus: (context: CallContext = {}) =>
-    get<SkillTestStatus>('/skill-tests/status', { signal: context.signal }),
+  getSkillTestStatus: (context?: CallContext) => get<SkillTestStatus>('/skill-tests/status', context),
 }

@@ -116,10 +116,8 @@ export const resumeBuilderEndpoints = {
     const work = { runId, payload, questionNumber }
     return retainedOperation('resume-builder-turn', work, operationId, call, AI_FAILURE_IS_FINAL)
   },
-  resumeBuilderRun: (runId: number, context: CallContext = {}) =>
-    get<Envelope & { run?: ResumeBuilderRun | null }>(path`/resume-builder/runs/${runId}`, {
-      signal: context.signal,
-    }),
+  resumeBuilderRun: (runId: number, context?: CallContext) =>
+    get<Envelope & { run?: ResumeBuilderRun | null }>(path`/resume-builder/runs/${runId}`, context),
   resumeBuilderActive: () => get<Envelope & { run?: ResumeBuilderRun | null }>('/resume-builder/runs/active'),
   resumeBuilderUpdateDraft: (runId: number, draft: ResumeBuilderDraft) =>
     send<Envelope & { draft?: ResumeBuilderDraft; errors?: ResumeBuilderDraftError[] }>(

@@ -118,11 +118,10 @@ export const serverRunEndpoints = {
     retainedOperation('apply', data, operationId, (id) =>
       send<ApplyStartAnswer>('POST', '/apply', data, { headers: idempotencyKey(id) }),
     ),
-  getApplyStatus: (context: CallContext = {}) =>
-    get<ApplyStatus>('/apply/status', { signal: context.signal }),
+  getApplyStatus: (context?: CallContext) => get<ApplyStatus>('/apply/status', context),
   cancelApply: () => send<Envelope>('POST', '/apply/cancel'),
   /** Every call also tells the server that somebody is looking at the picture, which keeps it waiting. */
-  getApplyCaptcha: (context: CallContext = {}) => get<ApplyCaptcha>('/captcha', { signal: context.signal }),
+  getApplyCaptcha: (context?: CallContext) => get<ApplyCaptcha>('/captcha', context),
   answerApplyCaptcha: (answer: string, frame_id?: string | null) =>
     send<Envelope>('POST', '/captcha', { answer, frame_id }),
   getDashboard: () => get<DashboardSummary>('/dashboard'),

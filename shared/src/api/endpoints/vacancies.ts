@@ -1,7 +1,7 @@
+import { request } from '../request'
 import { retainedOperation } from '../retainedOperations'
 import { timeoutFor } from '../timeouts'
 import { announced, get, idempotencyKey, path, query, send, type Envelope } from './call'
-import { sendFile } from './sendFile'
 
 export type VacancyId = string | number
 
@@ -141,10 +141,15 @@ export const vacancyEndpoints = {
     })
     return selection && 'resume_url' in selection ? announced('settings-mutated', refresh) : refresh
   },
-  uploadResumeFile: (file: File) =>
-    sendFile<Envelope & ResumeSource>('/my-resume/upload', file, {
+  uploadResumeFile: (file: File) => {
+    const body = new FormData()
+    body.append('file', file)
+    return request<Envelope & ResumeSource>('/my-resume/upload', {
+      method: 'POST',
+      body,
       timeoutMs: timeoutFor('/my-resume/upload'),
-    }),
+    })
+  },
 
   searchVacancies: (text: string, page = 0) =>
     get<SwipeSearchAnswer>(`/vacancies${query({ query: text, page })}`, {
