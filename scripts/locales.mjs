@@ -6,19 +6,14 @@
  *   npm run locales -- --check [PATH …]  writes nothing; lists the texts (below these paths) that have no entry,
  *                                      and the entries that nothing uses
  */
-import { existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { catalogueParts, readEntries } from './lib/catalogue.mjs'
-import { interfaceTexts } from './lib/interfaceTexts.mjs'
+import { filesBelow, NEIGHBOURS, textsBelow, WINDOW } from './lib/interfaceTexts.mjs'
 import { ROOT } from './lib/paths.mjs'
 
 const SOURCES = 'shared/src/locales/sources'
 const PARTS = 'shared/src/locales/en'
-const WINDOW = ['shared/src', 'src/renderer']
-/** The local neighbours send texts that the window translates. */
-const NEIGHBOURS = ['local']
-/** Their Russian is shown in Russian, or only to developers. */
-const RUSSIAN_ONLY = /\/gallery\/|GalleryPage|InterfaceLanguageGate|formatMonthLabel/
 /** Kept in store for every area. */
 const STOCK = 'common'
 
@@ -51,16 +46,13 @@ function listCoverage() {
   const used = new Set()
   const untranslated = new Map()
   const outside = new Map()
-  for (const file of [...WINDOW, ...NEIGHBOURS].flatMap((folder) => filesBelow(folder, /\.(ts|vue)$/))) {
-    if (file.endsWith('.test.ts')) continue
+  for (const { key, file, line, translated } of textsBelow([...WINDOW, ...NEIGHBOURS])) {
+    used.add(key)
     const shown = WINDOW.some((folder) => file.startsWith(`${folder}/`))
     const asked = wanted.length === 0 || wanted.some((path) => file === path || file.startsWith(`${path}/`))
-    for (const { key, line, translated } of interfaceTexts(file, read(file))) {
-      used.add(key)
-      if (!shown || !asked || known.has(key) || RUSSIAN_ONLY.test(file)) continue
-      const list = translated ? untranslated : outside
-      if (!list.has(key)) list.set(key, `${file}:${line}`)
-    }
+    if (!shown || !asked || known.has(key)) continue
+    const list = translated ? untranslated : outside
+    if (!list.has(key)) list.set(key, `${file}:${line}`)
   }
   for (const key of untranslated.keys()) outside.delete(key)
 
@@ -81,15 +73,6 @@ function print(title, places) {
   console.log(`\n${title}`)
   for (const [text, place] of places) console.log(`  ${place}  ${JSON.stringify(text)}`)
   console.log()
-}
-
-/** @param {string} folder @param {RegExp} name */
-function filesBelow(folder, name) {
-  const files = readdirSync(join(ROOT, folder), { recursive: true, encoding: 'utf8' })
-  return files
-    .filter((file) => name.test(file) && !file.includes('node_modules'))
-    .map((file) => `${folder}/${file}`)
-    .sort()
 }
 
 /** @param {string} file */

@@ -104,7 +104,7 @@ function membersOf(json, area) {
  */
 export function catalogueParts(entries) {
   const parts = Array.from({ length: PART_COUNT }, () => /** @type {[string, string][]} */ ([]))
-  for (const { key, english } of entries) parts[partOf(key)].push([key, english])
+  for (const { key, english } of entries) parts[partOf(key)]?.push([key, english])
   return parts.map((part) => {
     part.sort(([a], [b]) => (a < b ? -1 : 1))
     return `${JSON.stringify(Object.fromEntries(part), null, 2)}\n`
@@ -118,6 +118,7 @@ export function catalogueParts(entries) {
  */
 export function entryProblems({ key, english }) {
   const russian = key.replace(/^[a-z]+(-[a-z]+)*::/, '')
+  /** @type {string[]} */
   const problems = []
   const expect = (/** @type {boolean} */ fine, /** @type {string} */ problem) => {
     if (!fine) problems.push(problem)

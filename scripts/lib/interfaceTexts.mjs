@@ -1,6 +1,9 @@
-import { parse } from 'vue/compiler-sfc'
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import ts from 'typescript'
+import { parse } from 'vue/compiler-sfc'
 import { catalogueKey } from './catalogue.mjs'
+import { ROOT } from './paths.mjs'
 
 /**
  * A Russian text in the code.
@@ -9,6 +12,34 @@ import { catalogueKey } from './catalogue.mjs'
  */
 
 const RUSSIAN = /[а-яё]/i
+
+/** The code that draws the window. */
+export const WINDOW = ['shared/src', 'src/renderer']
+/** Its local neighbours send texts, too. */
+export const NEIGHBOURS = ['local']
+/** Their Russian is shown in Russian, or only to developers. */
+const RUSSIAN_ONLY = /\/gallery\/|GalleryPage|InterfaceLanguageGate|formatMonthLabel|\.test\./
+
+/**
+ * The Russian texts of all code below these folders, except what is meant to stay Russian.
+ * @param {string[]} folders
+ * @returns {Generator<InterfaceText & { file: string }>}
+ */
+export function* textsBelow(folders) {
+  for (const file of folders.flatMap((folder) => filesBelow(folder, /\.(ts|vue)$/))) {
+    if (RUSSIAN_ONLY.test(file)) continue
+    for (const text of interfaceTexts(file, readFileSync(join(ROOT, file), 'utf8'))) yield { ...text, file }
+  }
+}
+
+/** @param {string} folder @param {RegExp} name */
+export function filesBelow(folder, name) {
+  const files = readdirSync(join(ROOT, folder), { recursive: true, encoding: 'utf8' })
+  return files
+    .filter((file) => name.test(file))
+    .map((file) => `${folder}/${file}`)
+    .sort()
+}
 
 /**
  * The Russian texts of a TypeScript module or a component, in the form of catalogue keys.

@@ -1,0 +1,17 @@
+/**
+ * What the page in front of the user says, and where its links lead inside the window.
+ * @param {import('playwright-core').Page} page
+ * @returns {Promise<{ texts: string[], links: string[] }>}
+ */
+export async function shownTexts(page) {
+  return page.evaluate(() => {
+    const texts = [...document.querySelectorAll('body *')].flatMap((element) => [
+      ...[...element.childNodes].filter((node) => node instanceof Text).map((node) => node.data),
+      ...['aria-label', 'title', 'placeholder'].map((name) => element.getAttribute(name) ?? ''),
+    ])
+    const links = [...document.querySelectorAll('a[href^="#/"]')].map(
+      (link) => link.getAttribute('href') ?? '',
+    )
+    return { texts: texts.map((text) => text.replace(/\s+/g, ' ').trim()).filter(Boolean), links }
+  })
+}

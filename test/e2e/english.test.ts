@@ -1,0 +1,45 @@
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, it, onTestFinished } from 'vitest'
+import { launchApp } from '../../scripts/lib/app.mjs'
+import { build } from '../../scripts/lib/build.mjs'
+import { NEIGHBOURS, textsBelow, WINDOW } from '../../scripts/lib/interfaceTexts.mjs'
+import { shownTexts } from '../../scripts/lib/shownTexts.mjs'
+
+beforeAll(() => build(), 120_000)
+
+/** The texts that the window itself writes. What the neighbours' data says as well proves nothing. */
+function ownTexts(): Set<string> {
+  const texts = new Set<string>()
+  for (const { key, translated } of textsBelow(WINDOW)) {
+    if (translated) texts.add(key.replace(/^[a-z-]+::/, ''))
+  }
+  for (const { key } of textsBelow(NEIGHBOURS)) texts.delete(key)
+  return texts
+}
+
+/** The page once it stops changing: its code and its data arrive after the address. */
+async function settledTexts(page: Page) {
+  for (let last = ''; ;) {
+    await page.waitForTimeout(200)
+    const shown = await shownTexts(page)
+    if (JSON.stringify(shown) === last) return shown
+    last = JSON.stringify(shown)
+  }
+}
+
+it('shows no Russian text of its own in an English window', { timeout: 90_000 }, async () => {
+  const { page, close } = await launchApp({ lang: 'en' })
+  onTestFinished(close)
+  const own = ownTexts()
+  const russian = new Set<string>()
+  // Every page that links lead to, from the first one on; the list grows while it is walked.
+  const pages = new Set(['#/'])
+  for (const address of pages) {
+    await page.evaluate(`location.hash = ${JSON.stringify(address)}`)
+    const { texts, links } = await settledTexts(page)
+    for (const text of texts) if (own.has(text)) russian.add(`${address}: ${text}`)
+    for (const link of links) pages.add(link.replace(/\?.*/, ''))
+  }
+  expect(pages.size).toBeGreaterThan(5)
+  expect([...russian]).toEqual([])
+})
