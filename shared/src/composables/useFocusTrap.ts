@@ -11,10 +11,13 @@ export interface FocusTrapOptions {
   onEscape?: () => void
   /** Whether the page behind the layer becomes inert. */
   inertBackground?: boolean
+  /** Layers that open later stay below this one. */
+  topmost?: boolean
 }
 
 interface Trap {
   readonly container: () => HTMLElement | null | undefined
+  readonly topmost: boolean
   /** Set once the layer has been drawn, and only for layers that want it. */
   inertBackground: boolean
 }
@@ -111,7 +114,7 @@ function belongsToOpenCombobox(target: EventTarget | null, container: HTMLElemen
  */
 export function useFocusTrap(options: FocusTrapOptions): void {
   const container = () => toValue(options.container)
-  const trap: Trap = { container, inertBackground: false }
+  const trap: Trap = { container, topmost: options.topmost ?? false, inertBackground: false }
   let engaged = false
   let returnFocusTo: HTMLElement | undefined
   /** Counts openings and closings, for what has to wait until the page has been drawn. */
@@ -119,7 +122,8 @@ export function useFocusTrap(options: FocusTrapOptions): void {
 
   function engage(): void {
     engaged = true
-    traps.push(trap)
+    const above = trap.topmost ? -1 : traps.findIndex(({ topmost }) => topmost)
+    traps.splice(above < 0 ? traps.length : above, 0, trap)
     dialogCount.value = traps.length
     const focused = document.activeElement
     if (!returnFocusTo && focused instanceof HTMLElement) returnFocusTo = focused

@@ -1,0 +1,66 @@
+import { api } from '@shared/api'
+import { isServicePath } from '@shared/constants/servicePaths'
+
+/** What the window remembers of an account's introduction: done, or done here while the service doesn't know yet. */
+type Completion = '1' | 'pending'
+
+interface GateInput {
+  authenticated: boolean
+  pathname: string
+  accountId: string | null
+}
+
+/** Whether the user still has to see the introduction. Never fails; in doubt it isn't shown. */
+export async function checkOnboardingGate({
+  authenticated,
+  pathname,
+  accountId,
+}: GateInput): Promise<boolean> {
+  if (!authenticated || isServicePath(pathname)) return false
+  const known = readCompletion(accountId)
+  if (known === 'pending') await tellService(accountId)
+  if (known) return false
+  try {
+    const { desktop_wizard_done: done } = await api.getOnboardingState()
+    if (done === true) remember(accountId, '1')
+    return done === false
+  } catch {
+    return false
+  }
+}
+
+/** From here on the introduction stays away on this computer, whether or not the service can be told at once. */
+export async function markDesktopOnboardingComplete(accountId: string | null): Promise<void> {
+  remember(accountId, 'pending')
+  await tellService(accountId)
+}
+
+async function tellService(accountId: string | null): Promise<void> {
+  try {
+    await api.completeDesktopOnboarding()
+  } catch {
+    return // the next check tries again
+  }
+  remember(accountId, '1')
+}
+
+const keyOf = (accountId: string) => `yvo_desktop_onboarded:${accountId}`
+
+function readCompletion(accountId: string | null): Completion | undefined {
+  if (accountId === null) return undefined
+  try {
+    const value = localStorage.getItem(keyOf(accountId))
+    return value === '1' || value === 'pending' ? value : undefined
+  } catch {
+    return undefined
+  }
+}
+
+function remember(accountId: string | null, completion: Completion): void {
+  if (accountId === null) return
+  try {
+    localStorage.setItem(keyOf(accountId), completion)
+  } catch {
+    // without storage the service alone decides
+  }
+}
