@@ -1,17 +1,23 @@
-import { createApp } from 'vue'
-import { createRouter, createWebHashHistory } from 'vue-router'
+import { createApp, h } from 'vue'
+import { createRouter, createWebHashHistory, RouterView } from 'vue-router'
 import { initThemeMode } from '@shared/theme'
 import '@shared/theme/tokens.css'
 import '@shared/theme/base.css'
 import { showForcedStates } from './components/gallery/forcedStates'
+import SamplePage from './components/gallery/SamplePage.vue'
 import GalleryPage from './pages/GalleryPage.vue'
 
 // Served by the development server alone, at /gallery.html: the build knows only index.html.
 const router = createRouter({
   history: createWebHashHistory(),
-  routes: [{ path: '/:rest(.*)', component: GalleryPage }],
+  routes: [
+    { path: '/', component: GalleryPage },
+    { path: '/sample', component: SamplePage },
+  ],
 })
 
 initThemeMode()
-createApp(GalleryPage).use(router).mount('#app')
+createApp(() => h('main', { class: 'content' }, h(RouterView)))
+  .use(router)
+  .mount('#app')
 showForcedStates()

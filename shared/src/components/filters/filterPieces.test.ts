@@ -1,0 +1,43 @@
+import { mount } from '@vue/test-utils'
+import { expect, it, vi } from 'vitest'
+import CompanyBlacklistEditor from './CompanyBlacklistEditor.vue'
+import FilterSection from './FilterSection.vue'
+
+it('keeps the content of a closed section, and leaves an owned state to its owner', async () => {
+  const own = mount(FilterSection, {
+    props: { title: 'Фильтры', defaultOpen: true },
+    slots: { default: '<input>' },
+    attachTo: document.body,
+  })
+  await own.get('input').setValue('черновик')
+  await own.get('button').trigger('click')
+  expect(own.get('input').isVisible()).toBe(false)
+  expect(own.get('input').element.value).toBe('черновик')
+  expect(own.emitted()).toMatchObject({ 'update:open': [[false]] })
+  expect(own.emitted('opened')).toBeUndefined()
+
+  const owned = mount(FilterSection, { props: { title: 'Фильтры', open: false }, attachTo: document.body })
+  await owned.get('button').trigger('click')
+  expect(owned.get('button').attributes('aria-expanded')).toBe('false')
+  expect(owned.emitted()).toMatchObject({ 'update:open': [[true]], opened: [[]] })
+  await owned.setProps({ open: true })
+  expect(owned.get('button').attributes('aria-expanded')).toBe('true')
+})
+
+it('adds a company by Enter without submitting the form around, and is locked while it is saved', async () => {
+  const submit = vi.fn((event: Event) => event.preventDefault())
+  const form = document.body.appendChild(Object.assign(document.createElement('form'), { onsubmit: submit }))
+  const editor = mount(CompanyBlacklistEditor, {
+    props: { companies: ['Acme', 'ACME'], modelValue: '  ' },
+    attachTo: form,
+  })
+  const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true })
+  editor.get('input').element.dispatchEvent(enter)
+  expect([enter.defaultPrevented, editor.emitted('add')?.length]).toEqual([true, 1])
+  await editor.get('[aria-label="Удалить ACME"]').trigger('click')
+  expect(editor.emitted('remove')).toEqual([['ACME']])
+  expect(submit).not.toHaveBeenCalled()
+
+  await editor.setProps({ modelValue: 'Ромашка', saving: true })
+  expect(editor.findAll('input, button').every((control) => 'disabled' in control.attributes())).toBe(true)
+})
