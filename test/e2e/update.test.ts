@@ -73,7 +73,7 @@ it('an installed copy updates itself, and starts again as the new version', { ti
   const browser = join(folder, 'browser')
   const headless = `exec ${ensureBrowser()} --headless=new --remote-debugging-port=0 "$@"`
   writeFileSync(browser, `#!/bin/sh\n${headless}\n`, { mode: 0o755 })
-  const env = { PATH: process.env.PATH, HOME: home, ZELVORA_BROWSER: browser }
+  const env = { PATH: process.env.PATH, HOME: home, ZELVORA_BROWSER: browser, ZELVORA_SIDECAR: '/ignored' }
   const first = spawn(join(root, 'current', 'zelvora'), { env, stdio: 'ignore' })
   const firstEnd = new Promise((resolve) => first.once('exit', resolve))
 
@@ -90,6 +90,9 @@ it('an installed copy updates itself, and starts again as the new version', { ti
   const after = await attach(userData)
   expect(processesOf(join(root, 'versions', NEXT_VERSION, 'main'))).toHaveLength(1)
   await until(async () => (await phase(after.page)) === 'idle', 'the check for a newer version')
+
+  const isServed = () => after.page.evaluate<boolean>('desktop.getSidecar().then(() => true, () => false)')
+  await until(isServed, 'the sidecar that ships with the copy')
 
   await after.page.close()
   await until(() => processesOf(root).length === 0, 'the end of all that was started')

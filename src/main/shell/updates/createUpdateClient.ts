@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import { EventEmitter } from 'node:events'
 import { renameSync, rmSync, symlinkSync } from 'node:fs'
-import { mkdir, readdir, rename, rm } from 'node:fs/promises'
+import { mkdir, readdir, realpath, rename, rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { UpdateClient, UpdateClientEvents, UpdateClientOptions } from '../types'
 import { downloadArchive } from './downloadArchive'
@@ -131,9 +131,11 @@ class FeedUpdateClient implements UpdateClient {
     }
   }
 
+  /** Keeps the running version, and the one that starts next: somebody may have installed it by hand. */
   private async removeOtherVersions(): Promise<void> {
-    const running = basename(this.installation.appDir)
-    const others = (await readdir(this.versions)).filter((name) => name !== running)
+    const { root, appDir } = this.installation
+    const kept = [appDir, await realpath(join(root, CURRENT_LINK))].map((folder) => basename(folder))
+    const others = (await readdir(this.versions)).filter((name) => !kept.includes(name))
     await Promise.all(others.map((name) => rm(join(this.versions, name), { recursive: true, force: true })))
   }
 
