@@ -35,6 +35,7 @@ export const busy: Scenario = {
     sessions: ['hh', 'linkedin', 'avito'],
     runs: [
       ...finished,
+      { board: 'linkedin', query: 'Product Lead', target: 40, startedMinutesAgo: 200, tookMinutes: 31 },
       { board: 'hh', query: 'менеджер по продажам', target: 60, startedMinutesAgo: 48, steps: 40 },
       { board: 'avito', query: 'курьер', target: 30, startedMinutesAgo: 9, steps: 12 },
       ...QUERIES.map(([board, query], index) => ({

@@ -1,5 +1,5 @@
 import { mkdirSync } from 'node:fs'
-import { dirname } from 'node:path'
+import { dirname, join } from 'node:path'
 import type { SidecarScenario } from '../scenarios/Scenario'
 import { ServiceSession } from './account/ServiceSession'
 import { BoardWindows } from './boards/BoardWindows'
@@ -32,7 +32,7 @@ export class Sidecar {
     this.pace = new Pace(Number(process.env.ZELVORA_SIDECAR_SPEED ?? scenario.speed ?? 1))
     this.state = new StateFile(launch.db, { chromium: scenario.chromium ?? 'installed', users: {} })
     this.session = new ServiceSession(launch.apiOrigin, this.events, () => this.isWorking)
-    this.windows = new BoardWindows()
+    this.windows = new BoardWindows(join(this.folder, 'board-windows'))
     for (const user of Object.values(this.state.data.users)) user.tasks.filter(wasRunning).forEach(interrupt)
   }
 

@@ -25,7 +25,7 @@ import { seedUser } from './state/seedUser'
  * what it does to the boards is played, everything else is real.
  */
 const launch = parseLaunchArguments(process.argv.slice(2))
-const sidecar = new Sidecar(launch, loadScenario(process.env.ZELVORA_SCENARIO || 'default').sidecar)
+const sidecar = new Sidecar(launch, loadScenario(process.env.ZELVORA_SCENARIO || 'first').sidecar)
 const life = new ProcessLife(() => sidecar.state.flush())
 const scheduler = new Scheduler(sidecar)
 const onFree = () => scheduler.pump()

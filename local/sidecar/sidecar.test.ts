@@ -238,6 +238,42 @@ it('lets a vacancy through once its question is answered, and guards the answers
   ])
 })
 
+it('never repeats an unconfirmed application by itself, until the user has looked', async () => {
+  const sidecar = await start({ scenario: 'busy' })
+  await pace(sidecar, 0)
+  const stopped = (await tasksOf(sidecar)).find(({ error }) => error === 'submission_unknown')!
+  expect((await sidecar.call('POST', `/tasks/${stopped.task_id}/retry`)).body.detail).toBe(
+    'submission_unknown',
+  )
+  const { url } = (stopped.result?.vacancy_results as { url: string; reason: string }[]).at(-1)!
+  const apply = async () => {
+    await sidecar.call('POST', '/__control/user', { tasks: [] })
+    const id = await create(sidecar, applyTask('linkedin', { query: url, target_vacancies: 1 }))
+    return (await finish(sidecar, id)).result?.vacancy_results
+  }
+  expect(await apply()).toMatchObject([{ reason: 'submission_blocked' }])
+  const { owner_id: owner } = (await sidecar.call('GET', '/linkedin-answers')).body as AnswerHub
+  const reset = { expected_owner_id: owner, vacancy_url: url }
+  expect((await sidecar.call('POST', '/linkedin-answers/attempts/reset', reset)).status).toBe(200)
+  expect(await apply()).toMatchObject([{ reason: 'success' }])
+  expect((await sidecar.call('POST', '/linkedin-answers/attempts/reset', reset)).status).toBe(409)
+})
+
+it('downloads the browser once, also after a download that broke off', async () => {
+  const sidecar = await start({ scenario: 'first' })
+  const status = async () => (await sidecar.call('GET', '/browser/status')).body as Record<string, unknown>
+  const install = async () => (await sidecar.call('POST', '/browser/install')).body.started as boolean
+  await pace(sidecar, 0)
+  expect(await install()).toBe(true)
+  expect(await install()).toBe(false)
+  expect(await status()).toMatchObject({ state: 'running', chromium: 'installing', progress: { percent: 0 } })
+  await sidecar.call('POST', '/__control/browser', { fail: true })
+  await pace(sidecar, 500)
+  await vi.waitFor(async () => expect(await status()).toEqual({ state: 'error', chromium: 'missing' }))
+  expect(await install()).toBe(true)
+  await vi.waitFor(async () => expect(await status()).toEqual({ state: 'done', chromium: 'installed' }))
+})
+
 it('signs in to a board in a window: refused, closed, or done', async () => {
   const sidecar = await start({ scenario: 'first' })
   const open = async () => {

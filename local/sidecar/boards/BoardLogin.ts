@@ -1,6 +1,6 @@
 import { refuse } from '../body'
 import type { Sidecar } from '../Sidecar'
-import { type Board, BOARD_NAME, type HhAccount, type UserState } from '../state/UserState'
+import { type Board, BOARD_NAME, newHhAccount, type UserState } from '../state/UserState'
 import type { BoardWindow } from './BoardWindows'
 
 const REFUSED_CODE = '0000'
@@ -88,21 +88,8 @@ function keepSession(user: UserState, board: Board, login: string): void {
   user.paused = user.paused.filter((paused) => paused !== board)
   if (board !== 'hh') return
   const known = user.hhAccounts.find((account) => account.hh_email === login)
-  const account = known ?? newHhAccount(user, login)
+  const nextId = Math.max(0, ...user.hhAccounts.map(({ id }) => id)) + 1
+  const account = known ?? newHhAccount(nextId, { hh_email: login, display_name: login.split('@')[0] })
   if (!known) user.hhAccounts.push(account)
   for (const other of user.hhAccounts) other.is_active = other === account ? 1 : 0
-}
-
-function newHhAccount({ hhAccounts }: UserState, login: string): HhAccount {
-  return {
-    id: Math.max(0, ...hhAccounts.map(({ id }) => id)) + 1,
-    is_active: 1,
-    label: '',
-    display_name: login.split('@')[0] ?? login,
-    hh_email: login,
-    cover_letter_mode: 'server',
-    fixed_cover_letter: '',
-    blacklisted_companies: [],
-    answer_employer_questions: true,
-  }
 }

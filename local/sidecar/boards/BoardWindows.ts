@@ -1,7 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { randomBytes } from 'node:crypto'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { findExecutable } from '../../../src/main/shell/findExecutable'
 import { HANDLED, readBytes, Refusal, Router, type Call } from '../../shared/http'
@@ -36,11 +35,10 @@ export class BoardWindow {
   }
 
   /** A browser of its own, so that its end is the window's end. */
-  show(url: string): void {
+  show(url: string, profile: string): void {
     const browser =
       process.env.ZELVORA_BROWSER || findExecutable('chromium', 'chromium-browser', 'google-chrome-stable')
     if (!browser || !hasDisplay()) return
-    const profile = mkdtempSync(join(tmpdir(), 'zelvora-board-'))
     const rootFlags = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
     const flags = [
       '--no-first-run',
@@ -87,8 +85,12 @@ export class BoardWindows {
   port = 0
   readonly pages = new Router()
   readonly #open = new Map<string, BoardWindow>()
+  readonly #profiles: string
 
-  constructor() {
+  /** `folder`: for the browsers' profiles; what an earlier run left there goes. */
+  constructor(folder: string) {
+    this.#profiles = folder
+    rmSync(folder, { recursive: true, force: true })
     this.pages
       .on('GET', '/window/:secret', (call) => {
         const { title, page } = this.#find(call).options
@@ -105,7 +107,7 @@ export class BoardWindows {
   open(options: WindowOptions): BoardWindow {
     const window: BoardWindow = new BoardWindow(options, () => this.#open.delete(window.secret))
     this.#open.set(window.secret, window)
-    window.show(this.#urlOf(window))
+    window.show(this.#urlOf(window), join(this.#profiles, window.secret))
     return window
   }
 

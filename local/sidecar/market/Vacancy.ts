@@ -14,6 +14,8 @@ export type Demand =
   | 'resume'
   /** A form that can't be read. */
   | 'strange_form'
+  /** A form whose first submission is never confirmed. */
+  | 'no_confirmation'
 
 /** Per year on LinkedIn, per month elsewhere. */
 export interface Salary {

@@ -53,6 +53,7 @@ const DEMANDS: Record<Board, [every: number, at: number, demand: Demand][]> = {
     [7, 4, 'external'],
     [11, 6, 'resume'],
     [13, 8, 'strange_form'],
+    [41, 33, 'no_confirmation'],
   ],
   avito: [],
 }

@@ -24,6 +24,8 @@ const SKIP_MS = 500
 /** A run without pauses meets a captcha after this many applications. */
 const CAPTCHA_AFTER = 4
 const RANDOM_SKIP_EVERY = 10
+/** After these a run must not go on by itself. */
+const ENDS_RUN = ['resume_needed', 'submission_unknown']
 
 const SKIP_TEXT: Record<SkipReason, string> = {
   blacklisted_company: 'компания в чёрном списке',
@@ -93,7 +95,7 @@ export function* applyProgram(job: ApplyJob): Program {
       continue
     }
     const reason = vacancy.board === 'linkedin' ? yield* applyOnLinkedIn(job, vacancy, progress) : 'success'
-    if (reason === 'resume_needed') return reason
+    if (ENDS_RUN.includes(reason)) return reason
     const counted = count(tally, reason, check)
     if (counted) done += 1
     if (reason === 'success') user.applied.push(vacancy.url)
@@ -161,6 +163,10 @@ function linkedInOutcome({ user, params, keepSnapshot }: ApplyJob, vacancy: Vaca
       return params.external_dry_run === false ? 'submit_by_hand' : 'dry_run'
     case 'resume':
       return params.resume_path && existsSync(params.resume_path) ? sent : 'resume_selection'
+    case 'no_confirmation':
+      if (params.easy_apply_dry_run || user.stopped[vacancy.url]) return sent
+      user.unconfirmed.push(vacancy.url)
+      return 'submission_unknown'
     case 'strange_form':
       keepSnapshot(vacancy)
       return 'linkedin_form_unrecognized'

@@ -101,6 +101,19 @@ export interface HhAccount {
   answer_employer_questions: boolean
 }
 
+export const newHhAccount = (id: number, fields: Partial<HhAccount>): HhAccount => ({
+  id,
+  is_active: 0,
+  label: '',
+  display_name: '',
+  hh_email: '',
+  cover_letter_mode: 'server',
+  fixed_cover_letter: '',
+  blacklisted_companies: [],
+  answer_employer_questions: true,
+  ...fields,
+})
+
 export interface ReviewItem {
   vid: string
   title: string

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { SeedRun } from '../../scenarios/Scenario'
 import type { Scheduler } from '../runs/Scheduler'
 import type { Sidecar } from '../Sidecar'
-import type { ApplyParams, Task } from './UserState'
+import { type ApplyParams, newHhAccount, type Task } from './UserState'
 
 const MINUTE_MS = 60_000
 const MAX_STEPS = 2000
@@ -12,18 +12,9 @@ const MAX_STEPS = 2000
 export function seedUser(sidecar: Sidecar, scheduler: Scheduler): void {
   const { user, scenario } = sidecar
   user.sessions = [...(scenario.sessions ?? [])]
-  user.hhAccounts = (scenario.hhAccounts ?? []).map((account, index) => ({
-    id: index + 1,
-    is_active: index === 0 ? 1 : 0,
-    label: '',
-    display_name: '',
-    hh_email: '',
-    cover_letter_mode: 'server',
-    fixed_cover_letter: '',
-    blacklisted_companies: [],
-    answer_employer_questions: true,
-    ...account,
-  }))
+  user.hhAccounts = (scenario.hhAccounts ?? []).map((account, index) =>
+    newHhAccount(index + 1, { is_active: index === 0 ? 1 : 0, ...account }),
+  )
   Object.assign(user, structuredClone(scenario.saved ?? {}))
   for (const run of scenario.runs ?? []) seedRun(sidecar, scheduler, run)
   sidecar.save()
