@@ -38,6 +38,8 @@ const app = await launchApp({
   height: Number(values.height),
   signedIn: !values['signed-out'],
   route,
+  // Runs stand still, so that the same picture comes out again.
+  env: { ZELVORA_SIDECAR_SPEED: '0' },
 })
 try {
   const { page } = app
