@@ -1,5 +1,5 @@
 import { desktopBridge } from '@/lib/desktopBridge'
-import { SidecarClient, SidecarRequestError } from '@/lib/SidecarClient'
+import { isTasksUnfinished, SidecarClient } from '@/lib/SidecarClient'
 import {
   logout as resetSession,
   purgeUserStorage,
@@ -50,8 +50,7 @@ async function clearSidecarToken(): Promise<void> {
   try {
     await new SidecarClient(await desktopBridge().getSidecar()).clearAuthToken()
   } catch (error) {
-    const refused = error instanceof SidecarRequestError && error.status === 409
-    if (refused && error.message === 'tasks_unfinished') throw error
+    if (isTasksUnfinished(error)) throw error
     // A sidecar that is out of reach must not keep the user signed in.
   }
 }

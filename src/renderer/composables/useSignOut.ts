@@ -4,7 +4,7 @@ import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { askToLeave, leaveWithoutQuestion } from '@shared/lib/leaveQuestion'
 import { isAuthenticated, logout } from '@/auth'
-import { SidecarRequestError } from '@/lib/SidecarClient'
+import { isTasksUnfinished } from '@/lib/SidecarClient'
 import { prepareWritingLogout } from '@/lib/writingLeaveGuard'
 
 /** Signing out by the user's own wish: unsaved work is asked about first, and nothing holds the way afterwards. */
@@ -39,7 +39,7 @@ export function useSignOut() {
 }
 
 function refusal(error: unknown): string {
-  return error instanceof SidecarRequestError && error.status === 409 && error.message === 'tasks_unfinished'
+  return isTasksUnfinished(error)
     ? t('Сначала заверши или отмени задачи.')
     : t('Не удалось выйти из аккаунта. Попробуй ещё раз.')
 }

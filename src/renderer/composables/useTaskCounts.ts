@@ -1,4 +1,6 @@
 import { computed } from 'vue'
+import { t } from '@shared/i18n'
+import { pluralRu } from '@shared/utils/pluralRu'
 import { isTaskActive, isTaskQueued, taskNeedsAttention, useRunStore } from '@/stores/run'
 
 export interface TaskCounts {
@@ -6,6 +8,12 @@ export interface TaskCounts {
   queued: number
   /** A run that the sidecar reports without a task of its own. */
   legacy: boolean
+}
+
+/** The line that names how many tasks need the user. */
+export function askingTasksText(n: number): string {
+  const need = pluralRu(n, t('задача требует'), t('задачи требуют'), t('задач требуют'))
+  return t('{p0} {p1} действия', { p0: n, p1: need })
 }
 
 /** How many tasks run, wait and need the user, as the sidebar shows them. */

@@ -1,4 +1,5 @@
 import { onMounted, onScopeDispose, readonly, ref, type Ref } from 'vue'
+import { offeredByDesktop } from '@/lib/desktopBridge'
 import { EMPTY_DESKTOP_UPDATE_STATUS, type DesktopUpdateStatus } from '../../bridge/channels'
 
 /**
@@ -19,8 +20,9 @@ export function useUpdateStatus(
   }
 
   onMounted(() => {
-    unsubscribe = window.desktop?.onUpdateStatus(accept)
-    window.desktop?.getUpdateStatus().then(accept, () => {})
+    const desktop = offeredByDesktop()
+    unsubscribe = desktop.onUpdateStatus?.(accept)
+    desktop.getUpdateStatus?.().then(accept, () => {})
   })
   onScopeDispose(() => unsubscribe?.())
 

@@ -52,7 +52,7 @@ import type {
 } from './sidecar/writingRecords'
 import { SidecarRequestError, SidecarTransport } from './sidecar/SidecarTransport'
 
-export { SidecarRequestError, type SidecarRequestInit } from './sidecar/SidecarTransport'
+export { isTasksUnfinished, SidecarRequestError, type SidecarRequestInit } from './sidecar/SidecarTransport'
 export type * from './sidecar/accountRecords'
 export type * from './sidecar/connectionRecords'
 export type * from './sidecar/linkedinRecords'

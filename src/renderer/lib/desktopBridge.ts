@@ -5,3 +5,8 @@ export function desktopBridge(): DesktopBridge {
   if (!window.desktop) throw new Error('no desktop bridge')
   return window.desktop
 }
+
+/** What the host offers, for callers that have another way: nothing at all outside the desktop shell. */
+export function offeredByDesktop(): Partial<DesktopBridge> {
+  return window.desktop ?? {}
+}

@@ -5,6 +5,9 @@ import { t } from '@shared/i18n'
 /** The service that this build talks to, without a trailing slash. */
 export const API_ORIGIN = import.meta.env.VITE_API_ORIGIN.replace(/\/$/, '')
 
+/** Where a person confirms the code of a sign-in, as it is written for them. */
+export const CONFIRMATION_PAGE = `${new URL(API_ORIGIN).host}/link`
+
 /** Whether the user has a resume on the service. */
 export interface AgentSession {
   has_resume?: boolean

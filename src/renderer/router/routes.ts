@@ -2,10 +2,11 @@ import type { RouteRecordRaw } from 'vue-router'
 import { plannedPage } from '@shared/pages/plannedPage'
 import { sharedRoutesFor } from '@shared/routes/sharedRoutes'
 import { t } from '@shared/i18n'
+import LoginPage from '@/pages/LoginPage.vue'
 
 /** Every address of the window: its own pages, those it shares with the service's other front ends, and the rest. */
 export const routes: RouteRecordRaw[] = [
-  { path: '/login', component: plannedPage(() => t('Вход')), meta: { public: true } },
+  { path: '/login', component: LoginPage, meta: { public: true } },
   { path: '/', component: plannedPage(() => t('Главная')), meta: { section: 'home' } },
   { path: '/run', component: plannedPage(() => t('Запуск откликов')), meta: { section: 'run' } },
   {

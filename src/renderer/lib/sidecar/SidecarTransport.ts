@@ -16,6 +16,11 @@ export class SidecarRequestError extends Error {
   }
 }
 
+/** The sidecar keeps its account as long as it has unfinished tasks. */
+export function isTasksUnfinished(error: unknown): boolean {
+  return error instanceof SidecarRequestError && error.status === 409 && error.message === 'tasks_unfinished'
+}
+
 export interface SidecarRequestInit {
   method?: 'GET' | 'POST' | 'PUT' | 'DELETE'
   /** JSON text. */
