@@ -1,21 +1,34 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { randomBytes } from 'node:crypto'
-import { copyFileSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { copyFileSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { build } from 'vite'
+import { afterAll } from 'vitest'
 import type { StreamEvent } from '../eventStream'
 
 const LOCAL = fileURLToPath(new URL('../..', import.meta.url))
+
+const folders: string[] = []
+afterAll(() => {
+  for (const folder of folders) rmSync(folder, { recursive: true, force: true })
+})
+
+/** Gone when the tests of the file are over. */
+function temporaryFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'sidecar-test-'))
+  folders.push(folder)
+  return folder
+}
 
 let installed: Promise<string> | undefined
 
 /** Builds the sidecar into a folder of its own, as an installed copy has it, and answers its launcher. */
 export function installSidecar(): Promise<string> {
   installed ??= (async () => {
-    const folder = mkdtempSync(join(tmpdir(), 'sidecar-test-'))
+    const folder = temporaryFolder()
     await build({
       configFile: false,
       logLevel: 'error',
@@ -111,7 +124,7 @@ export interface StartOptions {
 export async function startSidecar(options: StartOptions = {}): Promise<RunningSidecar> {
   const launcher = await installSidecar()
   const token = randomBytes(32).toString('hex')
-  const db = options.db ?? join(mkdtempSync(join(tmpdir(), 'sidecar-db-')), 'sidecar.db')
+  const db = options.db ?? join(temporaryFolder(), 'sidecar.db')
   const args = ['--port', '0', '--token', token, '--db', db]
   if (options.apiOrigin) args.push('--api-origin', options.apiOrigin)
   const child = spawn(launcher, args, {
