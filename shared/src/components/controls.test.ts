@@ -1,7 +1,9 @@
 import { mount } from '@vue/test-utils'
 import { describe, expect, it, vi } from 'vitest'
+import { h } from 'vue'
 import AppButton from './AppButton.vue'
 import NumberField from './NumberField.vue'
+import RadioMark from './RadioMark.vue'
 import SegmentedControl from './SegmentedControl.vue'
 import SelectField from './SelectField.vue'
 import TextField from './TextField.vue'
@@ -32,6 +34,14 @@ it('shows what holds until the owner has taken a change over', async () => {
   await vi.waitFor(() => expect(input.element.checked).toBe(false))
   await toggle.setProps({ modelValue: true })
   expect(input.element.checked).toBe(true)
+
+  const radios = mount(
+    () => ['hh', 'avito'].map((value) => h(RadioMark<string>, { value, name: 'board', modelValue: 'hh' })),
+    { attachTo: document.body },
+  )
+  const marks = radios.findAll('input').map((radio) => radio.element)
+  marks[1]!.click()
+  await vi.waitFor(() => expect(marks.map((mark) => mark.checked)).toEqual([true, false]))
 
   const options = [
     { value: null, label: 'Любой' },

@@ -45,4 +45,8 @@ export function useControlAttrs() {
 export async function showWhatHolds(input: HTMLInputElement, holds: () => boolean) {
   await nextTick()
   input.checked = holds()
+  if (input.type !== 'radio' || input.checked) return
+  // Pressing one radio button took the mark from another, which still holds.
+  const others = document.querySelectorAll<HTMLInputElement>(`input[name="${CSS.escape(input.name)}"]`)
+  for (const other of others) if (other.dataset.holds) other.checked = true
 }
