@@ -9,10 +9,12 @@ export {
 export type { LegacyRunState, ReviewQueue } from './runChannel'
 export type { TaskAction } from './taskMirror'
 export {
+  isFinishedTask,
   isTaskActive,
   isTaskQueued,
   isTaskRecovered,
   isTaskRetryable,
+  taskCreatedTime,
   taskNeedsAttention,
   type LiveStats,
   type RunResult,

@@ -1,0 +1,105 @@
+import type { SidecarTask } from '@/lib/SidecarClient'
+import { networkingTitle, taskParams, writtenText } from '@/lib/taskParams'
+import { isTaskActive, isTaskQueued, isTaskRecovered } from '@/stores/run'
+import { t } from '@shared/i18n'
+import { pluralRu } from '@shared/utils/pluralRu'
+import { pluralVacancies } from '@shared/utils/pluralVacancies'
+import { ENGINE_STATE_LABEL, explainCode, STATE_LABEL, wordsOf } from './taskCodes'
+
+/** What a task's card says, line by line. An empty text means that the line is left out. */
+
+type Counters = Record<string, unknown>
+
+/** A LinkedIn run that fills the forms in and sends nothing. */
+const isCheck = (task: SidecarTask) =>
+  task.platform === 'linkedin' && taskParams(task).easy_apply_dry_run === true
+
+export function titleOf(task: SidecarTask): string {
+  if (task.kind === 'networking') return networkingTitle(task)
+  const query = writtenText(taskParams(task).query) ?? t('Без поискового запроса')
+  return isCheck(task) ? t('Проверка без отправки · {p0}', { p0: query }) : query
+}
+
+/** How much the task is meant to do. */
+export function targetLabel(task: SidecarTask): string {
+  const { mode, limit, target_vacancies: target } = taskParams(task)
+  if (task.kind === 'networking') {
+    if (mode === 'execute' || typeof limit !== 'number') return ''
+    return `${limit} ${pluralRu(limit, t('контакт'), t('контакта'), t('контактов'))}`
+  }
+  return typeof target === 'number' ? `${target} ${pluralVacancies(target)}` : ''
+}
+
+export function stateLabel(task: SidecarTask): string {
+  if (isTaskRecovered(task)) return t('Восстановлена')
+  const { state, state_label: step } = task
+  if (step && (isTaskActive(task) || isTaskQueued(task))) {
+    return wordsOf(ENGINE_STATE_LABEL, step) ?? wordsOf(STATE_LABEL, step) ?? step
+  }
+  return wordsOf(STATE_LABEL, state) ?? state
+}
+
+/** What the task asks of its user. The sidecar words it for the case at hand. */
+export function attentionOf({ attention, platform }: SidecarTask): string {
+  if (!attention || typeof attention === 'string') return attention ?? ''
+  const { type, message, detail, title } = attention
+  return (
+    [message, detail, title].find((text) => typeof text === 'string' && text) ||
+    (typeof type === 'string' && explainCode(platform, type)) ||
+    t('Открой рабочее окно браузера и заверши действие.')
+  )
+}
+
+/** Why a task waits, or what became of it. */
+export function issueOf(task: SidecarTask): string {
+  if (isTaskRecovered(task)) {
+    return t('Задача восстановлена с новым резюме — продолжение идёт отдельной задачей.')
+  }
+  const { platform, waiting_reason: reason, error } = task
+  return explainCode(platform, reason) || explainCode(platform, error) || t(attentionOf(task))
+}
+
+export function statsText(task: SidecarTask): string {
+  if (task.kind === 'networking') return networkingStats(task)
+  if (isCheck(task)) {
+    const counters = task.result ?? task.stats ?? {}
+    return t('{p0} готово · {p1} нужны ответы · {p2} нужно резюме · {p3} {p4}', {
+      p0: count(counters.checked),
+      p1: count(counters.needs_input),
+      p2: count(counters.resume_needed),
+      ...errorCount(counters),
+    })
+  }
+  if (!task.stats) return ''
+  const applied = count(task.stats.applied)
+  return t('{p0} {p1} · {p2} пропущено · {p3} {p4}', {
+    p0: applied,
+    p1: pluralRu(applied, t('отклик'), t('отклика'), t('откликов')),
+    p2: count(task.stats.skipped),
+    ...errorCount(task.stats),
+  })
+}
+
+function networkingStats({ result, stats }: SidecarTask): string {
+  const reasons = result?.skip_reasons
+  const counters = (typeof reasons === 'object' && reasons ? reasons : (stats ?? {})) as Counters
+  const found = count(counters.discovered)
+  const invites = count(counters.invites_sent)
+  const followUps = count(counters.followups_sent)
+  const checked = count(counters.dry_run)
+  return [
+    found && t('{p0} найдено', { p0: found }),
+    invites && `${invites} ${pluralRu(invites, t('инвайт'), t('инвайта'), t('инвайтов'))}`,
+    followUps && `${followUps} follow-up`,
+    checked && `${checked} dry-run`,
+  ]
+    .filter(Boolean)
+    .join(' · ')
+}
+
+function errorCount(counters: Counters) {
+  const errors = count(counters.errors)
+  return { p3: errors, p4: pluralRu(errors, t('ошибка'), t('ошибки'), t('ошибок')) }
+}
+
+const count = (value: unknown) => (typeof value === 'number' ? value : 0)

@@ -1,0 +1,64 @@
+import { manualSubmitLabel } from '@/lib/externalAtsCopy'
+import { applicationUrl as safeUrl } from '@/lib/linkedinAnswers'
+import { t } from '@shared/i18n'
+
+const MAX_RESULTS = 200
+const MAX_TITLE = 300
+
+const REASON_LABEL: Readonly<Record<string, () => string>> = {
+  dry_run: () => t('Готово к отправке'),
+  needs_input: () => t('Нужно ответить на вопросы'),
+  profile_incomplete: () => t('Нужно заполнить контакты'),
+  resume_selection: () => t('Нужно выбрать резюме'),
+  submission_unknown: () => t('Результат отправки не подтверждён'),
+  submission_blocked: () => t('Отправка остановлена'),
+  already_applied: () => t('Отклик уже отправлен'),
+  easy_apply_unavailable: () => t('Быстрый отклик недоступен'),
+  success: () => t('LinkedIn подтвердил отправку отклика'),
+  linkedin_identity_unknown: () =>
+    t('Не удалось проверить свой профиль LinkedIn. Выполните вход в LinkedIn на главном экране и повторите.'),
+  linkedin_form_unavailable: () => t('Форма LinkedIn недоступна или изменилась'),
+  linkedin_form_ambiguous: () =>
+    t('Открыто несколько форм LinkedIn. Закройте лишние окна анкеты и повторите.'),
+  linkedin_form_unrecognized: () => t('Не удалось распознать анкету LinkedIn'),
+  linkedin_action_unavailable: () => t('В анкете недоступна кнопка следующего шага'),
+  linkedin_step_unchanged: () => t('LinkedIn не перешёл к следующему шагу'),
+  linkedin_step_limit: () => t('Анкета содержит больше шагов, чем удалось обработать'),
+  linkedin_restricted: () => t('LinkedIn требует входа или проверки аккаунта'),
+  apply_failed: () => t('Не удалось завершить отклик. Проверьте его состояние в LinkedIn.'),
+}
+
+export interface VacancyRow {
+  title: string
+  url: string
+  label: string
+  /** The user has to fill in the employer's own form. */
+  manual: boolean
+  /** LinkedIn never confirmed the application, so no other one goes out until the user has looked. */
+  unconfirmed: boolean
+}
+
+/** What a run did at each vacancy. `unblocked` holds the addresses that the user has freed since. */
+export function vacancyRows(results: unknown, unblocked: ReadonlySet<string>): VacancyRow[] {
+  if (!Array.isArray(results)) return []
+  return results.slice(0, MAX_RESULTS).flatMap((result: unknown) => {
+    if (typeof result !== 'object' || !result) return []
+    const { title, url: address, reason, ats } = result as Record<string, unknown>
+    const url = safeUrl(address)
+    if (typeof title !== 'string' || !url) return []
+    const manual = manualSubmitLabel(reason, ats)
+    const free = unblocked.has(url)
+    return {
+      title: title.slice(0, MAX_TITLE),
+      url,
+      label: free ? t('Блокировка снята — можно откликнуться снова') : (manual ?? reasonLabel(reason)),
+      manual: manual !== null,
+      unconfirmed: reason === 'submission_unknown' && !free,
+    }
+  })
+}
+
+function reasonLabel(reason: unknown): string {
+  const known = typeof reason === 'string' && Object.hasOwn(REASON_LABEL, reason)
+  return (known && REASON_LABEL[reason]?.()) || t('Проверка остановлена')
+}

@@ -1,0 +1,104 @@
+import type { SidecarTask } from '@/lib/SidecarClient'
+import { PLATFORM_LABEL } from '@/lib/runMessages'
+import { networkingTitle, taskParams, writtenText } from '@/lib/taskParams'
+import { isFinishedTask } from '@/stores/run'
+import { t } from '@shared/i18n'
+import type { NotificationPayload } from '../../bridge/channels'
+
+const ATTENTION_MEMBERS = ['type', 'message', 'detail', 'title'] as const
+
+/** A task's name outside the window, where nothing else tells what it is about. */
+export function taskTitle(task: SidecarTask): string {
+  if (task.kind === 'networking') return networkingTitle(task)
+  return writtenText(taskParams(task).query) ?? t('Отклики на вакансии')
+}
+
+/**
+ * What a task asks of its user now, as one comparable text. A run that meets a captcha goes on "running": only this
+ * tells that it waits.
+ */
+export function attentionFingerprint(task: SidecarTask): string | undefined {
+  const { attention } = task
+  if (!attention || isFinishedTask(task)) return undefined
+  if (typeof attention === 'string') return attention.trim() || undefined
+  const pieces = ATTENTION_MEMBERS.filter((member) => typeof attention[member] === 'string')
+  return pieces.map((member) => `${member}:${attention[member]}`).join('|') || 'attention'
+}
+
+export function attentionNotification(task: SidecarTask): NotificationPayload {
+  const nextStep = isFinishedTask(task)
+    ? t('Войди в аккаунт и повтори задачу.')
+    : t('Открой Zelvora и заверши действие.')
+  return {
+    taskId: task.task_id,
+    title: t('Нужно действие · {p0}', { p0: PLATFORM_LABEL[task.platform] }),
+    body: `${taskTitle(task)}. ${nextStep}`,
+  }
+}
+
+/** What the user should hear about a change of a task, if anything. */
+export function notificationForTaskTransition(
+  task: SidecarTask,
+  previousState: string,
+  previousAttention?: string,
+): NotificationPayload | undefined {
+  const attention = attentionFingerprint(task)
+  if (attention && attention !== previousAttention) return attentionNotification(task)
+  if (task.state === previousState) return undefined
+  const p0 = PLATFORM_LABEL[task.platform]
+  switch (task.state) {
+    case 'needs_attention':
+    case 'attention':
+      return attentionNotification(task)
+    case 'completed':
+      return { taskId: task.task_id, title: t('Задача завершена · {p0}', { p0 }), body: taskTitle(task) }
+    case 'failed':
+    case 'interrupted':
+      return {
+        taskId: task.task_id,
+        title: t('Задача остановлена · {p0}', { p0 }),
+        body: `${taskTitle(task)}. ${t('Её можно повторить в диспетчере.')}`,
+      }
+    default:
+      return undefined
+  }
+}
+
+interface Snapshot {
+  state: string
+  attention?: string
+}
+
+/** Compares each task list with the one before. What it sees for the first time is known already, not news. */
+export class TaskNotificationTracker {
+  private readonly snapshots = new Map<string, Snapshot>()
+  private seeded = false
+
+  /** Takes the tasks as already known. */
+  seed(tasks: readonly SidecarTask[]): void {
+    this.snapshots.clear()
+    for (const task of tasks) this.remember(task)
+    this.seeded = true
+  }
+
+  update(tasks: readonly SidecarTask[]): NotificationPayload[] {
+    if (!this.seeded) {
+      this.seed(tasks)
+      return []
+    }
+    return tasks.flatMap((task) => {
+      const before = this.snapshots.get(task.task_id)
+      this.remember(task)
+      return (before && notificationForTaskTransition(task, before.state, before.attention)) ?? []
+    })
+  }
+
+  reset(): void {
+    this.snapshots.clear()
+    this.seeded = false
+  }
+
+  private remember(task: SidecarTask): void {
+    this.snapshots.set(task.task_id, { state: task.state, attention: attentionFingerprint(task) })
+  }
+}
