@@ -1,11 +1,14 @@
+/** The pieces between the commas, without blanks around them. Some stored records hold a list instead, or nothing. */
+export function commaItems(text: unknown): string[] {
+  const items = Array.isArray(text) ? text.map(String) : typeof text === 'string' ? text.split(',') : []
+  return items.map((item) => item.trim()).filter(Boolean)
+}
+
 /**
  * Filter records keep a choice of several codes as one text, "HYBRID,REMOTE", in the order in which they were
- * chosen. Some stored records hold a list instead, or nothing.
+ * chosen.
  */
-export function csvToSet(csv: unknown): Set<string> {
-  const items = Array.isArray(csv) ? csv.map(String) : typeof csv === 'string' ? csv.split(',') : []
-  return new Set(items.map((item) => item.trim()).filter(Boolean))
-}
+export const csvToSet = (csv: unknown): Set<string> => new Set(commaItems(csv))
 
 export const setToCsv = (values: Iterable<string>): string => [...values].join(',')
 

@@ -10,7 +10,6 @@ export async function copyToClipboard(text: string): Promise<boolean> {
 
 /** The document's own copy command; it works where the clipboard is refused. */
 function copyBySelection(text: string): boolean {
-   
   if (typeof document === 'undefined' || typeof document.execCommand !== 'function') return false
   const area = document.createElement('textarea')
   area.value = text
@@ -21,7 +20,6 @@ function copyBySelection(text: string): boolean {
   area.focus({ preventScroll: true })
   area.select()
   try {
-     
     return document.execCommand('copy')
   } catch {
     return false

@@ -1,0 +1,62 @@
+import { getCurrentScope, onScopeDispose, ref, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
+import { api } from '@shared/api'
+import { parseSuggestResponse, type AreaSuggestion } from '@shared/lib/areas'
+import { useLatest } from './useLatest'
+
+interface AreaSuggestOptions {
+  debounceMs?: number
+  minChars?: number
+  fetcher?: (text: string) => Promise<unknown>
+}
+
+/** Areas of the HH board whose names fit what is being typed, asked for once the typing pauses. */
+export function useAreaSuggest(
+  query: MaybeRefOrGetter<string>,
+  { debounceMs = 300, minChars = 2, fetcher = api.suggestAreas }: AreaSuggestOptions = {},
+) {
+  const results = shallowRef<readonly AreaSuggestion[]>([])
+  const loading = ref(false)
+  const error = ref(false)
+  const latest = useLatest()
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  async function ask() {
+    const text = toValue(query).trim()
+    const isCurrent = latest.begin()
+    error.value = false
+    loading.value = text.length >= minChars
+    if (!loading.value) {
+      results.value = []
+      return
+    }
+    try {
+      const answer = await fetcher(text)
+      if (!isCurrent()) return
+      results.value = parseSuggestResponse(answer)
+    } catch {
+      if (!isCurrent()) return
+      results.value = []
+      error.value = true
+    }
+    loading.value = false
+  }
+
+  const stop = watch(
+    () => toValue(query),
+    () => {
+      clearTimeout(timer)
+      timer = setTimeout(() => void ask(), debounceMs)
+    },
+    { immediate: true },
+  )
+
+  function dispose() {
+    stop()
+    clearTimeout(timer)
+    latest.cancel()
+    loading.value = false
+  }
+  if (getCurrentScope()) onScopeDispose(dispose)
+
+  return { results, loading, error, dispose }
+}
