@@ -1,5 +1,5 @@
 /** What the page's window tells the host about itself. */
-export type WindowReport = { leave: string } | { reload: true } | { hidden: boolean }
+export type WindowReport = { leave: string } | { hidden: boolean }
 
 interface KeyPress {
   keyCode: number
@@ -58,11 +58,6 @@ export function guardScript({ page }: { page: string }): void {
       const name = code >= 112 && code <= 123 ? `F${code - 111}` : String.fromCharCode(code)
       const key = `${event.ctrlKey ? 'ctrl+' : ''}${event.shiftKey ? 'shift+' : ''}${name}`
       if (browserCommands.test(key)) event.preventDefault()
-      if (/^((ctrl\+)?(shift\+)?F5|ctrl\+(shift\+)?R)$/.test(key)) {
-        // The host reloads, so that it knows what an objecting page objects to.
-        event.preventDefault()
-        report({ reload: true })
-      }
     },
     true,
   )

@@ -1,8 +1,9 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
 import type Protocol from 'devtools-protocol'
 import type { PushChannel } from '../../bridge/channels'
 import type { WindowReport } from '../../bridge/guardScript'
-import { askInBrowser } from './askInBrowser'
+import { askInBrowser, isQuestionPage } from './askInBrowser'
 import { BridgeTransport, type CallHandler } from './BridgeTransport'
 import { HangWatch } from './HangWatch'
 import { Listeners } from './Listeners'
@@ -11,9 +12,6 @@ import { readPageFile } from './pageFiles'
 import { pickFileInPage } from './pickFileInPage'
 import type { Browser } from './startBrowser'
 import type { FilePickerOptions, MessageBoxOptions, ShellWindow, WindowEvents, WindowOptions } from './types'
-
-/** What the page was about to be unloaded for. */
-type Unloading = 'close' | 'reload' | 'load'
 
 interface Page {
   browser: Browser
@@ -25,6 +23,8 @@ interface Page {
 const START_TIMEOUT = 20_000
 /** How long a page may take to close before its browser is closed without asking it. */
 const CLOSE_TIMEOUT = 3000
+/** How long a page that is to be reloaded may keep silent before its scripts are ended. */
+const PING_TIMEOUT = 1000
 
 /** The application's window: one page in a browser of its own. */
 export class BrowserWindow implements ShellWindow {
@@ -35,7 +35,9 @@ export class BrowserWindow implements ShellWindow {
   private destroyed = false
   private hidden = false
   private shown = false
-  private unloading: Unloading = 'close'
+  /** Whether the page is being replaced; when it is unloaded otherwise, its window is closing. */
+  private isReloading = false
+  private crashed = false
   /** The user gave up what the page wanted to keep, or nobody is there to ask. */
   private leaveAnyway = false
   private asking = false
@@ -49,7 +51,7 @@ export class BrowserWindow implements ShellWindow {
   ) {
     this.page = pathToFileURL(options.indexFile).href
     this.hangWatch = new HangWatch(
-      () => this.run(({ session }) => session.send('Runtime.evaluate', { expression: '0' })),
+      () => this.run(({ session }) => ping(session)),
       () => this.listeners.emit('unresponsive'),
     )
     this.opened = this.open(startBrowser, handlers)
@@ -84,16 +86,15 @@ export class BrowserWindow implements ShellWindow {
 
   async load(): Promise<void> {
     const { session } = await this.opened
-    this.unloading = 'load'
     const { errorText } = await session.send('Page.navigate', { url: this.page })
     if (errorText) throw new Error(`${this.page} did not load: ${errorText}`)
   }
 
   reload(): void {
     void this.run(async ({ session }) => {
-      this.unloading = 'reload'
-      // A page that hangs in a loop would never come to reload itself.
-      if (this.hangWatch.isLate) await session.send('Runtime.terminateExecution')
+      // A page that hangs in a loop would never come to unload itself.
+      const answers = this.crashed || (await Promise.race([ping(session), sleep(PING_TIMEOUT)]))
+      if (!answers) await session.send('Runtime.terminateExecution')
       await session.send('Page.reload')
     })
   }
@@ -124,7 +125,8 @@ export class BrowserWindow implements ShellWindow {
 
   /** Asks in a small window beside this one. */
   async ask(question: MessageBoxOptions): Promise<number> {
-    return askInBrowser((await this.opened).browser, this.options.title, question)
+    const { browser, session } = await this.opened
+    return askInBrowser(browser, session.targetId, this.options.title, question)
   }
 
   /** Lets the page's browser ask for a file. */
@@ -152,6 +154,12 @@ export class BrowserWindow implements ShellWindow {
     clearTimeout(timer)
     const bridge = new BridgeTransport(session, handlers, (report) => this.take(report))
 
+    // The sandbox stops the page's own scripts, but not a click with Ctrl or the browser's commands.
+    pipe.on('Target.targetCreated', undefined, ({ targetInfo: { type, targetId, url } }) => {
+      if (type !== 'page' || targetId === session.targetId || isQuestionPage(url)) return
+      pipe.send('Target.closeTarget', { targetId }).catch(() => {})
+      if (!/^(chrome|about):|^$/.test(url)) this.listeners.emit('window-open', url)
+    })
     pipe.on('Target.targetDestroyed', undefined, ({ targetId }) => {
       if (targetId !== session.targetId) return
       this.end()
@@ -160,10 +168,18 @@ export class BrowserWindow implements ShellWindow {
     })
     pipe.on('Target.targetCrashed', undefined, ({ targetId, status, errorCode }) => {
       if (targetId !== session.targetId) return
+      this.crashed = true
       this.hangWatch.stop()
       this.listeners.emit('render-process-gone', { reason: status, exitCode: errorCode })
     })
     session.on('Fetch.requestPaused', (request) => void this.answerRequest(session, request))
+    // Both come before the page can object, the first for the browser's own commands, the second for the page's.
+    session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
+      if (frameId === session.targetId && navigationType !== 'sameDocument') this.isReloading = true
+    })
+    session.on('Page.frameRequestedNavigation', ({ frameId, reason }) => {
+      if (frameId === session.targetId && reason === 'reload') this.isReloading = true
+    })
     session.on('Page.windowOpen', ({ url }) => this.listeners.emit('window-open', url))
     session.on('Page.loadEventFired', () => this.pageLoaded())
     session.on('Page.javascriptDialogOpening', ({ type }) => {
@@ -181,7 +197,8 @@ export class BrowserWindow implements ShellWindow {
   }
 
   private pageLoaded(): void {
-    this.unloading = 'close'
+    this.crashed = false
+    this.isReloading = false
     this.leaveAnyway = false
     this.hangWatch.start()
     if (this.shown) return
@@ -209,7 +226,6 @@ export class BrowserWindow implements ShellWindow {
 
   private take(report: WindowReport): void {
     if ('hidden' in report) this.hidden = report.hidden
-    else if ('reload' in report) this.reload()
     else if (this.mayLeave(report.leave)) {
       void this.run(({ session }) => session.send('Page.navigate', { url: report.leave }))
     }
@@ -231,6 +247,7 @@ export class BrowserWindow implements ShellWindow {
         if (this.mayLeave(request.url)) await session.send('Fetch.continueRequest', { requestId })
         // An aborted request leaves the page as it is, where a failed one would show the browser's error.
         else await session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+        this.isReloading = false
         return
       }
       const file = await readPageFile(request.url, this.options.indexFile).catch(() => null)
@@ -252,10 +269,17 @@ export class BrowserWindow implements ShellWindow {
   }
 
   private async requestClose({ browser, session }: Page): Promise<void> {
-    this.unloading = 'close'
     clearTimeout(this.closeTimer)
     this.closeTimer = setTimeout(() => void browser.pipe.send('Browser.close').catch(() => {}), CLOSE_TIMEOUT)
-    await session.send('Page.close')
+    while (!this.destroyed) {
+      try {
+        await session.send('Page.close')
+        return
+      } catch {
+        // A page in the middle of its navigation can't be closed; the next moment it can.
+        await sleep(50)
+      }
+    }
   }
 
   /** The page objected to being unloaded: the host asks its user, and what was begun is then done after all. */
@@ -265,7 +289,8 @@ export class BrowserWindow implements ShellWindow {
     await session.send('Page.handleJavaScriptDialog', { accept })
     if (accept || this.asking) return
     this.asking = true
-    const { unloading } = this
+    const { isReloading } = this
+    this.isReloading = false
     const goOn = this.hangWatch.pause()
     const answers = await Promise.all(this.listeners.emit('unload-refused'))
     goOn()
@@ -276,11 +301,12 @@ export class BrowserWindow implements ShellWindow {
       return
     }
     this.leaveAnyway = true
-    if (unloading === 'close') await this.run((page) => this.requestClose(page))
-    else if (unloading === 'reload') this.reload()
-    else await this.load()
+    if (isReloading) this.reload()
+    else await this.run((page) => this.requestClose(page))
   }
 }
+
+const ping = (session: PageSession) => session.send('Runtime.evaluate', { expression: '0' })
 
 async function firstPage({ pipe, ended }: Browser): Promise<string> {
   const found = new Promise<string>((resolve, reject) => {

@@ -17,11 +17,6 @@ export class HangWatch {
     private readonly onHang: () => void,
   ) {}
 
-  /** Whether the page owes an answer for longer than a busy one would. */
-  get isLate(): boolean {
-    return this.missed > 0
-  }
-
   start(): void {
     this.timer ??= setInterval(() => this.tick(), INTERVAL).unref()
   }

@@ -115,9 +115,12 @@ export async function createShell({ name, appDir }: ShellOptions): Promise<Shell
         handlers,
       )
       windows.push(window)
-      window.on('closed', () => {
-        if (liveWindows().length === 0) listeners.emit('window-all-closed')
-      })
+      // After the host's own handlers have heard of this window's end.
+      window.on('closed', () =>
+        queueMicrotask(() => {
+          if (liveWindows().length === 0) listeners.emit('window-all-closed')
+        }),
+      )
       return window
     },
     async showMessageBox(options, parent) {

@@ -37,5 +37,6 @@ export async function pickFileInPage(
   })
   if (!result.objectId) return null
   const { path } = await session.send('DOM.getFileInfo', { objectId: result.objectId })
+  if (!path) throw new Error('The browser does not tell where the file lies')
   return path
 }

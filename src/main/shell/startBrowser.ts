@@ -31,7 +31,7 @@ export interface Browser {
   readonly ended: Promise<void>
   kill(): void
   /** Opens one more window without tabs or an address bar. */
-  openWindow(url: string, size: { width: number; height: number }): Promise<void>
+  openWindow(url: string): Promise<void>
 }
 
 export interface BrowserOptions {
@@ -90,16 +90,15 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
     pid: child.pid ?? 0,
     ended,
     kill: () => child.kill('SIGKILL'),
-    async openWindow(url, { width, height }) {
+    async openWindow(url) {
       if (switches.headless) {
-        await pipe.send('Target.createTarget', { url, newWindow: true, width, height })
+        await pipe.send('Target.createTarget', { url, newWindow: true })
         return
       }
       // Through the protocol it would get tabs. A second start hands its command line to the browser that runs.
       await runProgram(options.executable, [
         `--user-data-dir=${profile}`,
         `--class=${options.className}`,
-        `--window-size=${width},${height}`,
         ...asRoot,
         `--app=${url}`,
       ])

@@ -1,0 +1,3 @@
+import { early } from './lazy.js'
+
+globalThis.early = early

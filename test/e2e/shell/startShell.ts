@@ -1,0 +1,130 @@
+import { spawn } from 'node:child_process'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createInterface } from 'node:readline'
+import { fileURLToPath } from 'node:url'
+import { chromium, type Browser, type Page } from 'playwright-core'
+import { build } from 'vite'
+import { vi } from 'vitest'
+
+/** A small page with the content policy of the real one. */
+export const PAGE_FOLDER = fileURLToPath(new URL('page', import.meta.url))
+
+interface Event {
+  event: string
+  args: unknown[]
+}
+
+export const until = (test: () => unknown) => vi.waitUntil(test, { timeout: 15_000, interval: 20 })
+
+let built: Promise<string> | null = null
+
+/** The played host with the shell inside, built once for each test file; it must lie where packages are found. */
+function playedHost(): Promise<string> {
+  built ??= (async () => {
+    const outDir = fileURLToPath(new URL(`../../../.cache/played-host-${process.pid}`, import.meta.url))
+    process.on('exit', () => rmSync(outDir, { recursive: true, force: true }))
+    await build({
+      configFile: false,
+      logLevel: 'warn',
+      build: {
+        ssr: fileURLToPath(new URL('playedHost.ts', import.meta.url)),
+        outDir,
+        target: 'node20',
+        minify: false,
+        rolldownOptions: { output: { entryFileNames: 'host.js' } },
+      },
+    })
+    return join(outDir, 'host.js')
+  })()
+  return built
+}
+
+export class PlayedHost {
+  readonly events: Event[] = []
+  private readonly waiting = new Map<
+    number,
+    { resolve: (value: unknown) => void; reject: (e: Error) => void }
+  >()
+  private lastId = 0
+  private browser: Browser | null = null
+  readonly ended: Promise<number | null>
+
+  private constructor(
+    readonly userData: string,
+    private readonly child: ReturnType<typeof spawn>,
+  ) {
+    this.ended = new Promise((resolve) => child.once('exit', resolve))
+    if (!child.stdout) throw new Error('no output')
+    createInterface(child.stdout).on('line', (line) => {
+      const message = JSON.parse(line) as Event | { id: number; value?: unknown; error?: string }
+      if ('event' in message) {
+        this.events.push(message)
+        return
+      }
+      const call = this.waiting.get(message.id)
+      if (message.error === undefined) call?.resolve(message.value)
+      else call?.reject(new Error(message.error))
+    })
+  }
+
+  static async start({
+    env = {},
+    args = [],
+    userData = mkdtempSync(join(tmpdir(), 'zelvora-shell-')),
+  }: { env?: Record<string, string>; args?: string[]; userData?: string } = {}): Promise<PlayedHost> {
+    const child = spawn(process.execPath, [await playedHost(), ...args], {
+      stdio: ['pipe', 'pipe', 'inherit'],
+      env: {
+        ...process.env,
+        ZELVORA_HEADLESS: '1',
+        ZELVORA_DEBUG_PORT: '1',
+        ZELVORA_USER_DATA: userData,
+        ...env,
+      },
+    })
+    const host = new PlayedHost(userData, child)
+    await host.heard('started')
+    return host
+  }
+
+  call<T = unknown>(method: string, ...args: unknown[]): Promise<T> {
+    const id = ++this.lastId
+    this.child.stdin?.write(`${JSON.stringify({ id, method, args })}\n`)
+    return new Promise((resolve, reject) => this.waiting.set(id, { resolve: resolve as never, reject }))
+  }
+
+  /** Waits until the shell has reported an event at least so many times; answers its last arguments. */
+  async heard(event: string, times = 1): Promise<unknown[]> {
+    await until(() => this.count(event) >= times)
+    return this.events.findLast((each) => each.event === event)?.args ?? []
+  }
+
+  count(event: string): number {
+    return this.events.filter((each) => each.event === event).length
+  }
+
+  /** The window's page, driven by Playwright. */
+  async page(): Promise<Page> {
+    const file = join(this.userData, 'chromium', 'DevToolsActivePort')
+    await until(() => existsSync(file) && readFileSync(file, 'utf8').includes('\n'))
+    const [port] = readFileSync(file, 'utf8').split('\n')
+    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+    const page = this.pages().find((each) => each.url().startsWith('file:'))
+    if (!page) throw new Error('The window shows no page')
+    // Without a listener Playwright would answer the page's questions itself.
+    page.on('dialog', () => {})
+    return page
+  }
+
+  pages(): Page[] {
+    return this.browser?.contexts().flatMap((context) => context.pages()) ?? []
+  }
+
+  async stop(): Promise<void> {
+    this.child.kill('SIGTERM')
+    await this.ended
+    rmSync(this.userData, { recursive: true, force: true, maxRetries: 5, retryDelay: 50 })
+  }
+}
