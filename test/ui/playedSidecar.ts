@@ -13,22 +13,6 @@ export function jwtOf(account: string, mark = '', exp = 4e9): string {
   return `head.${payload}.sign`
 }
 
-class PlayedStream {
-  static open: PlayedStream[] = []
-  onopen?: () => void
-  onmessage?: (message: { data: string }) => void
-  onerror?: () => void
-
-  constructor(readonly url: string) {
-    PlayedStream.open.push(this)
-    queueMicrotask(() => this.onopen?.())
-  }
-
-  close(): void {
-    PlayedStream.open = PlayedStream.open.filter((stream) => stream !== this)
-  }
-}
-
 /**
  * Stands in for host and sidecar: the bridge, the HTTP answers and the event stream. `on` holds the replies by
  * "METHOD /path", the query left out; whatever has none is answered with an empty object.
@@ -49,6 +33,15 @@ class PlayedSidecar {
     'GET /tasks': () => ({ ok: true, tasks: this.tasks, max_parallel: 2 }),
     'GET /filters': () => json(null),
     'GET /run/settings': () => json(null),
+    'GET /events': ({ path, init }) => {
+      const body = new ReadableStream<Uint8Array>({
+        start: (stream) => {
+          this.#streams.set(path, stream)
+          init.signal?.addEventListener('abort', () => this.#streams.delete(path))
+        },
+      })
+      return new Response(body)
+    },
   }
   readonly calls = playService((call) => {
     const reply = this.on[`${call.method} ${call.path.replace(/\?.*/, '')}`]
@@ -77,6 +70,7 @@ class PlayedSidecar {
     },
   }
   readonly #listeners = new Set<(event: SidecarEvent) => void>()
+  readonly #streams = new Map<string, ReadableStreamDefaultController<Uint8Array>>()
   #info: SidecarInfo | null = { port: 4801, token: 'first' }
 
   constructor(token: string | null) {
@@ -90,19 +84,19 @@ class PlayedSidecar {
 
   /** The addresses of the open event streams. */
   get streams(): string[] {
-    return PlayedStream.open.map(({ url }) => url)
+    return [...this.#streams.keys()]
   }
 
   emit(...events: SidecarStreamEvent[]): void {
-    for (const event of events) {
-      for (const stream of PlayedStream.open) stream.onmessage?.({ data: JSON.stringify(event) })
-    }
+    const text = events.map((event) => `data: ${JSON.stringify(event)}\n\n`).join('')
+    for (const stream of this.#streams.values()) stream.enqueue(new TextEncoder().encode(text))
   }
 
   /** The sidecar ends: its streams break, and the host has none to name. */
   stop(): void {
     this.#info = null
-    for (const stream of PlayedStream.open) stream.onerror?.()
+    for (const stream of this.#streams.values()) stream.error(new Error('broken'))
+    this.#streams.clear()
   }
 
   /** It is back, on a port and a token of its own. */
@@ -121,9 +115,7 @@ const ownerOf = (jwt: string | null) =>
   jwt && (JSON.parse(atob(jwt.split('.')[1] ?? '')) as { sub: string }).sub
 
 export function playSidecar(token: string | null = jwtOf('42')): PlayedSidecar {
-  PlayedStream.open = []
   const sidecar = new PlayedSidecar(token)
   vi.stubGlobal('desktop', sidecar.bridge)
-  vi.stubGlobal('EventSource', PlayedStream)
   return sidecar
 }

@@ -1,5 +1,6 @@
 import type { SidecarInfo } from '../../../bridge/channels'
 import type { SidecarStreamEvent } from './connectionRecords'
+import { openEventStream } from './openEventStream'
 
 /** The studio's and the answers' calls must not leave their forms locked; everything else may take its time. */
 const WRITING_TIMEOUT_MS = 15_000
@@ -67,28 +68,23 @@ export class SidecarTransport {
   }
 
   /**
-   * Opens the event stream; the answer closes it for good. The browser reopens a broken stream by itself:
-   * each break calls `onError`, each opening `onOpen`.
+   * Opens the event stream; the answer closes it for good. A broken stream is opened again: each break calls
+   * `onError`, each opening `onOpen`.
    */
   events(
     onEvent: (event: SidecarStreamEvent) => void,
-    onError?: () => void,
-    onOpen?: () => void,
+    onError: () => void = () => {},
+    onOpen: () => void = () => {},
   ): () => void {
-    const stream = new EventSource(`${this.baseUrl}/events?token=${encodeURIComponent(this.info.token)}`)
-    stream.onmessage = ({ data }: MessageEvent<string>) => {
+    const onMessage = (data: string) => {
       try {
         onEvent(JSON.parse(data) as SidecarStreamEvent)
       } catch {
         // A broken message, or a listener's own fault, must not end the stream.
       }
     }
-    stream.onerror = () => onError?.()
-    stream.onopen = () => onOpen?.()
-    return () => {
-      stream.onmessage = stream.onerror = stream.onopen = null
-      stream.close()
-    }
+    const url = `${this.baseUrl}/events?token=${encodeURIComponent(this.info.token)}`
+    return openEventStream(url, { onMessage, onError, onOpen })
   }
 }
 

@@ -10,7 +10,6 @@ import {
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { ref } from 'vue'
-import { createEventQueue } from './eventQueue'
 import { state } from './runChannel'
 import { beginInEpoch, raiseStoreEpoch } from './storeEpoch'
 
@@ -44,8 +43,6 @@ let askAgain: (() => void) | null = null
 /** Grows with every new link and every reset: what was read through the former one must be read again. */
 export const connectionRevision = ref(0)
 
-const events = createEventQueue<SidecarStreamEvent>((event) => duties.apply(event))
-
 export function setConnectionDuties(value: ConnectionDuties): void {
   duties = value
 }
@@ -70,10 +67,13 @@ async function connect(isCurrent: () => boolean): Promise<SidecarClient | null> 
     stopLifecycle ??= window.desktop?.onSidecarEvent((event) => {
       if (event.state === 'ready') onSidecarReady(event.info)
     })
-    const { client, health } = await reachSidecar(isCurrent)
+    const client = await reachSidecar(isCurrent)
     if (!isCurrent()) return null
     sidecar = client
     await syncSidecarAuth(client, true)
+    if (!isCurrent()) return null
+    // Whose board sessions it has, the sidecar only knows with the token.
+    const health = await client.health().catch(() => null)
     if (!isCurrent()) return null
     state.connectionLost = false
     await duties.load(client, health)
@@ -92,11 +92,12 @@ async function connect(isCurrent: () => boolean): Promise<SidecarClient | null> 
  * Asks the host for the sidecar until one answers: for some eight seconds, and at once when the host reports it
  * ready. Right after a crash the host may still name the dead one.
  */
-async function reachSidecar(isCurrent: () => boolean) {
+async function reachSidecar(isCurrent: () => boolean): Promise<SidecarClient> {
   for (let retries = RETRIES; ; retries--) {
     try {
       const client = new SidecarClient(await desktopBridge().getSidecar())
-      return { client, health: await healthOf(client) }
+      await probe(client)
+      return client
     } catch (error) {
       if (retries === 0 || !isCurrent()) throw error
     }
@@ -112,13 +113,12 @@ async function reachSidecar(isCurrent: () => boolean) {
   }
 }
 
-/** Null when the sidecar answers, but has no health to tell. */
-export async function healthOf(client: SidecarClient): Promise<SidecarHealth | null> {
+/** Fails when nobody answers; a refusal is an answer. */
+async function probe(client: SidecarClient): Promise<void> {
   try {
-    return await client.health()
+    await client.health()
   } catch (error) {
-    if (error instanceof SidecarRequestError || error instanceof SyntaxError) return null
-    throw error
+    if (!(error instanceof SidecarRequestError)) throw error
   }
 }
 
@@ -127,7 +127,7 @@ function openStream(client: SidecarClient, isCurrent: () => boolean): void {
   closeStream?.()
   closeStream = client.events(
     (event) => {
-      if (isCurrent()) events.push(event)
+      if (isCurrent()) duties.apply(event)
     },
     () => {
       if (!isCurrent() || state.connectionLost) return
@@ -162,7 +162,6 @@ function reconnect(): Promise<void> {
 }
 
 async function replaceLink(): Promise<void> {
-  events.flush()
   raiseStoreEpoch()
   const isCurrent = beginInEpoch()
   duties.linkLost()
@@ -207,7 +206,6 @@ export function resetConnection(): void {
   stopAuthWatch?.()
   stopAuthWatch = undefined
   raiseStoreEpoch()
-  events.clear()
   stopLifecycle?.()
   stopLifecycle = undefined
   reconnectPromise = null

@@ -11,7 +11,7 @@ import type {
 import { desktopBridge } from '@/lib/desktopBridge'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
-import { reactive, ref, shallowRef } from 'vue'
+import { reactive, ref, shallowRef, watch } from 'vue'
 import { getSidecar, init } from './connection'
 import { beginInEpoch } from './storeEpoch'
 import { createStoredRecord, isRecord, plainCopy } from './storedRecord'
@@ -88,6 +88,25 @@ export const externalApply = reactive(freshExternalApply())
 /** The LinkedIn check, which goes through the forms and sends nothing. */
 export const easyApplyDryRun = ref(false)
 
+/**
+ * Whether letters go out is set for each of these boards by itself; as long as it hasn't been read, they do. The
+ * form's own flag follows the board at once, so that no start carries another board's choice. On Avito it stays.
+ */
+const freshLetters = () => ({ hh: true, linkedin: true })
+const letters = reactive(freshLetters())
+watch(
+  () => form.platform,
+  (board) => {
+    if (board !== 'avito') form.useCoverLetter = letters[board]
+  },
+  { flush: 'sync' },
+)
+
+export function setBoardLetters(board: keyof typeof letters, on: boolean): void {
+  letters[board] = on
+  if ((form.platform === 'linkedin') === (board === 'linkedin')) form.useCoverLetter = on
+}
+
 /** A sidecar that has stored nothing yet answers with null. */
 const recordOrNull = (answer: unknown) => answer === null || isRecord(answer)
 
@@ -114,8 +133,9 @@ export const storedRunSettings = createStoredRecord({
   accepts: recordOrNull,
 })
 
-/** How the loading of the records stands that are read on demand. */
+/** How the loading of each board's filters stands. Those of HH are read with the link; the others on demand. */
 export const platformFiltersState = reactive({
+  hh: storedFilters.hh.state,
   linkedin: storedFilters.linkedin.state,
   avito: storedFilters.avito.state,
 })
@@ -124,6 +144,12 @@ export const arePlatformFiltersReady = (platform: PlatformKey) =>
   platform === 'hh' || platformFiltersState[platform] === 'ready'
 
 export const ensurePlatformFilters = (platform: 'linkedin' | 'avito') => storedFilters[platform].load(init)
+
+export async function ensureHhFilters(): Promise<boolean> {
+  // Connecting reads them itself, so it comes first: a read that waits for it would wait for ever.
+  const client = await init()
+  return client !== null && storedFilters.hh.load(() => client)
+}
 
 export const filtersCopy = (platform: PlatformKey): PlatformFilters =>
   plainCopy<PlatformFilters>(storedFilters[platform].record)
@@ -204,7 +230,7 @@ export async function pickResume(): Promise<void> {
     const status = await desktopBridge().pickResume()
     if (isCurrent()) resume.value = status
   } catch {
-    // The former choice stays.
+    if (isCurrent()) useToast().error(t('Не удалось выбрать файл. Попробуй ещё раз.'))
   }
 }
 
@@ -229,6 +255,7 @@ export function resetLaunchInputs(): void {
   resumeReadSequence++
   resume.value = null
   easyApplyDryRun.value = false
+  Object.assign(letters, freshLetters())
   Object.assign(externalApply, freshExternalApply())
   Object.assign(form, freshForm())
 }

@@ -71,6 +71,7 @@ describe('the link', () => {
     await settled()
 
     sidecar.stop()
+    await settled()
     expect([store.state.connectionLost, store.getSidecar()]).toEqual([true, null])
     // The new sidecar lists an older version of one task, and lacks the other.
     sidecar.tasks = [task('b', 8)]
@@ -81,12 +82,13 @@ describe('the link', () => {
     expect(states()).toEqual({ a: 'running', b: 'completed' })
     expect(store.state.connectionLost).toBe(false)
     expect(sidecar.jwt).toBe(jwtOf('42'))
-    expect(sidecar.streams).toEqual(['http://127.0.0.1:4802/events?token=second'])
+    expect(sidecar.streams).toEqual(['/events?token=second'])
   })
 
   it('ends a single run that the sidecar no longer knows, with the result that it kept', async () => {
     await store.init()
     sidecar.emit({ type: 'progress', message: 'Реши Капчу' })
+    await settled()
     expect([store.legacyRunActive, store.state.captchaVisible]).toEqual([true, true])
     sidecar.on['GET /run/status'] = () => ({ result: { applied: 7 } })
     sidecar.stop()
@@ -281,6 +283,7 @@ describe('the review queue', () => {
     expect(await store.reviewCollect(wanted)).toEqual({ ok: true })
     expect(sidecar.sent('POST /review/collect')).toEqual([wanted])
     sidecar.emit({ type: 'review_progress', found: 2 })
+    await settled()
     expect(store.state.review).toMatchObject({ state: 'collecting', found: 2 })
     sidecar.emit({ type: 'review_ready' })
     await settled()
@@ -336,6 +339,7 @@ it('loads LinkedIn filters once, and again when a restart cuts the load off', as
   expect(sidecar.sent('GET /filters?platform=linkedin')).toHaveLength(1)
   sidecar.on['GET /filters'] = () => ({ location: 'Berlin' })
   sidecar.stop()
+  await settled()
   expect(store.platformFiltersState.linkedin).toBe('idle')
   sidecar.start()
   await settled()

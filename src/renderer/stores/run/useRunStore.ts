@@ -4,19 +4,13 @@ import type { SidecarClient, SidecarHealth } from '@/lib/SidecarClient'
 import { reactive, toRefs } from 'vue'
 import { linkedinScheduleParams, retryLinkedInVacancy, startApply } from './applyRuns'
 import { cancel } from './cancelRun'
-import {
-  connectionRevision,
-  getSidecar,
-  healthOf,
-  init,
-  resetConnection,
-  setConnectionDuties,
-} from './connection'
+import { connectionRevision, getSidecar, init, resetConnection, setConnectionDuties } from './connection'
 import {
   arePlatformFiltersReady,
   clearResume,
   cutFilterLoads,
   easyApplyDryRun,
+  ensureHhFilters,
   ensurePlatformFilters,
   externalApply,
   form,
@@ -28,6 +22,7 @@ import {
   resetLaunchInputs,
   resume,
   resumeFilterLoads,
+  setBoardLetters,
   storedFilters,
   storedRunSettings,
 } from './launchInputs'
@@ -77,7 +72,7 @@ setSignOutReset(resetRunStore)
 
 async function reconcileAgain(client: SidecarClient): Promise<void> {
   const isCurrent = beginInEpoch()
-  const health = await healthOf(client).catch(() => null)
+  const health = await client.health().catch(() => null)
   if (isCurrent()) await reconcileLegacyRun(client, health)
 }
 
@@ -142,9 +137,11 @@ const store = reactive({
   runSettings: storedRunSettings.record,
   externalApply,
   easyApplyDryRun,
+  setBoardLetters,
   resume,
   platformFiltersState,
   arePlatformFiltersReady,
+  ensureHhFilters,
   ensureLinkedInFilters: () => ensurePlatformFilters('linkedin'),
   ensureAvitoFilters: () => ensurePlatformFilters('avito'),
   pickResume,
