@@ -1,0 +1,100 @@
+import { SidecarRequestError } from '@/lib/SidecarClient'
+import { useRunStore } from '@/stores/run'
+import { useLatest } from '@shared/composables/useLatest'
+import { useToast } from '@shared/composables/useToast'
+import { t } from '@shared/i18n'
+import { reactive, ref, shallowRef } from 'vue'
+import { CLIENT_VERSION } from '../../../version'
+import { pairSnapshots, type LinkedInFormSnapshot } from './formSnapshots'
+
+/** Why a report did not arrive. */
+function reportError(code?: string): string {
+  switch (code) {
+    case 'auth_required':
+      return t('Нужно войти в аккаунт Zelvora, чтобы отправить отчёт.')
+    case 'snapshot_not_found':
+      return t('Снимок недоступен: файл удалён или не читается. Ничего не отправлено.')
+    case 'snapshot_too_large':
+      return t('Скриншот больше 5 МБ — отправить нельзя.')
+    case 'network':
+      return t('Нет связи с сервером. Отчёт не отправлен, попробуй позже.')
+    case 'rejected':
+      return t('Сервер не принял отчёт. Ничего не отправлено.')
+    default:
+      return 'Не удалось отправить отчёт.'
+  }
+}
+
+/** The snapshots of LinkedIn forms that gave trouble, and the reports about them. */
+export function useFormSnapshots() {
+  const store = useRunStore()
+  const toast = useToast()
+  const latest = useLatest()
+
+  const snapshots = shallowRef<LinkedInFormSnapshot[]>([])
+  /** Pages whose code was kept; pictures alone are nothing to diagnose. */
+  const count = ref(0)
+  const dir = ref('')
+  /** The name of the snapshot whose report is on its way. */
+  const sending = ref('')
+  /** What came of each report, by the snapshot's name. */
+  const results = reactive(new Map<string, string>())
+
+  async function loadLinkedinDiagnostics(): Promise<void> {
+    const isCurrent = latest.begin()
+    const client = await store.init()
+    if (!client) return
+    try {
+      const listing = await client.linkedinDiagnostics()
+      if (!isCurrent()) return
+      const files = Array.isArray(listing.files) ? listing.files : []
+      count.value = files.filter(({ name }) => name.endsWith('.html')).length
+      dir.value = typeof listing.dir === 'string' ? listing.dir : ''
+      snapshots.value = pairSnapshots(files)
+    } catch {
+      if (!isCurrent()) return
+      count.value = 0
+      snapshots.value = []
+    }
+  }
+
+  /** Only the picture leaves the computer. */
+  async function sendLinkedinDiagnosticsReport({ stem, png }: LinkedInFormSnapshot): Promise<void> {
+    if (!png || sending.value) return
+    sending.value = stem
+    results.delete(stem)
+    try {
+      const client = await store.init()
+      const answer = await client?.linkedinDiagnosticsReport(png, CLIENT_VERSION)
+      if (answer?.ok) {
+        const sent = answer.id === undefined ? 'Отчёт отправлен' : `Отчёт отправлен, № ${answer.id}`
+        results.set(stem, sent)
+        toast.success(t('{p0}. Спасибо — поддержка посмотрит снимок.', { p0: sent }))
+      } else {
+        fail(stem, answer?.error)
+      }
+    } catch (error) {
+      const code = error instanceof SidecarRequestError ? error.message : undefined
+      fail(stem, code)
+      if (code === 'snapshot_not_found') void loadLinkedinDiagnostics()
+    } finally {
+      sending.value = ''
+    }
+  }
+
+  function fail(stem: string, code?: string): void {
+    const said = reportError(code)
+    results.set(stem, said)
+    toast.error(said)
+  }
+
+  return reactive({
+    snapshots,
+    count,
+    dir,
+    sending,
+    results,
+    loadLinkedinDiagnostics,
+    sendLinkedinDiagnosticsReport,
+  })
+}
