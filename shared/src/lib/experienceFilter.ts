@@ -1,33 +1,14 @@
 import { t } from '@shared/i18n'
 import { commaItems } from '@shared/utils/commaList'
+import { labelled } from '@shared/utils/labelled'
 
 /** The HH board's ranges of experience, in the order in which they are offered. */
 export const EXPERIENCE_OPTIONS = [
-  {
-    value: 'noExperience',
-    get label() {
-      return t('Без опыта')
-    },
-  },
-  {
-    value: 'between1And3',
-    get label() {
-      return t('1-3 года')
-    },
-  },
-  {
-    value: 'between3And6',
-    get label() {
-      return t('3-6 лет')
-    },
-  },
-  {
-    value: 'moreThan6',
-    get label() {
-      return t('6+ лет')
-    },
-  },
-] as const
+  labelled('noExperience', () => t('Без опыта')),
+  labelled('between1And3', () => t('1-3 года')),
+  labelled('between3And6', () => t('3-6 лет')),
+  labelled('moreThan6', () => t('6+ лет')),
+]
 
 export const parseExperienceCsv = (csv: string | null | undefined): string[] => commaItems(csv)
 
