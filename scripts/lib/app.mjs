@@ -159,7 +159,8 @@ export async function launchApp(options = {}) {
       ([language, mode, hash]) => {
         localStorage.setItem('zelvora_interface_language', language ?? 'ru')
         localStorage.setItem('yvo-web-theme', mode ?? 'light')
-        location.hash = hash ?? ''
+        // Unseen by the page's router, which would still lead it to the sign-in page.
+        history.replaceState(null, '', hash)
       },
       [lang, theme, `#${route}`],
     )
