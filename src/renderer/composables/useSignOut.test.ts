@@ -1,0 +1,64 @@
+import { mount } from '@vue/test-utils'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { defineComponent, ref } from 'vue'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import { useToastState } from '@shared/composables/useToast'
+import { useUnsavedChangesGuard } from '@shared/composables/useUnsavedChangesGuard'
+import { jwtOf, playSidecar } from '../../../test/ui/playedSidecar'
+import { initAuth, isAuthenticated } from '@/auth'
+import { registerWritingLeaveGuard } from '@/lib/writingLeaveGuard'
+import { useSignOut } from './useSignOut'
+
+let sidecar: ReturnType<typeof playSidecar>
+beforeEach(async () => {
+  sidecar = playSidecar(jwtOf('42'))
+  await initAuth()
+})
+
+/** A page with unsaved work, and its question. */
+async function openForm() {
+  const router = createRouter({
+    history: createMemoryHistory(),
+    routes: ['/form', '/login'].map((path) => ({ path, component: {} })),
+  })
+  await router.push('/form')
+  const asking = ref(false)
+  let signOut!: () => Promise<void>
+  let answer!: (leave: boolean) => void
+  const Form = defineComponent(() => {
+    answer = useUnsavedChangesGuard(ref(true), ref(false), asking).resolveLeave
+    signOut = useSignOut().signOut
+    return () => null
+  })
+  mount(Form, { global: { plugins: [router] } })
+  return {
+    /** Presses "Выйти" and answers the form's question. */
+    async signOut(leave: boolean) {
+      const done = signOut()
+      expect(asking.value).toBe(true)
+      answer(leave)
+      await done
+      return { path: router.currentRoute.value.path, signedIn: isAuthenticated(), asksAgain: asking.value }
+    },
+  }
+}
+const message = () => useToastState().toasts.value.at(-1)?.message
+
+it('leaves unsaved work alone until the user lets it go, and drafts until they are safe', async () => {
+  const form = await openForm()
+  const stayed = { path: '/form', signedIn: true, asksAgain: false }
+  expect(await form.signOut(false)).toEqual(stayed)
+  const release = registerWritingLeaveGuard(() => Promise.resolve(false))
+  expect(await form.signOut(true)).toEqual(stayed)
+  expect(message()).toContain('Черновик не сохранён.')
+  release()
+  expect(await form.signOut(true)).toEqual({ path: '/login', signedIn: false, asksAgain: false })
+})
+
+it('tries again when the host could not forget the token, so that the next start is signed out', async () => {
+  const form = await openForm()
+  const { clearToken } = sidecar.bridge
+  sidecar.bridge.clearToken = vi.fn(clearToken).mockRejectedValueOnce(new Error('disk full'))
+  expect(await form.signOut(true)).toEqual({ path: '/login', signedIn: false, asksAgain: false })
+  expect([sidecar.hostToken, message()]).toEqual([null, 'Не удалось выйти из аккаунта. Попробуй ещё раз.'])
+})
