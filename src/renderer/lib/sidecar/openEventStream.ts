@@ -36,7 +36,7 @@ export function openEventStream(url: string, { onMessage, onError, onOpen }: Str
         onMessage(message)
         // A hidden window draws nothing, and its timers are slow.
         if (performance.now() - began < BUDGET_MS || document.hidden) continue
-        await new Promise((resolve) => setTimeout(resolve))
+        await nextFrame()
         began = performance.now()
       }
     }
@@ -55,6 +55,17 @@ export function openEventStream(url: string, { onMessage, onError, onOpen }: Str
   return () => closing.abort()
 }
 
+/** Waits until the window has drawn. One that lies behind others may not do so for long. */
+function nextFrame(): Promise<void> {
+  return new Promise((resolve) => {
+    const timer = setTimeout(resolve, 100)
+    requestAnimationFrame(() => {
+      clearTimeout(timer)
+      setTimeout(resolve)
+    })
+  })
+}
+
 /** Cuts the text of the stream, in whatever pieces it comes, into the data of its unnamed events. */
 export function createMessageParser(): (text: string) => string[] {
   let rest = ''
@@ -66,7 +77,8 @@ export function createMessageParser(): (text: string) => string[] {
     const lines = (rest + text).split(/\r\n|\n|\r(?!$)/)
     rest = lines.pop() ?? ''
     for (const line of lines) {
-      const [, field, value = ''] = /^([^:]*)(?:: ?(.*))?$/s.exec(line) ?? []
+      const [field = ''] = line.split(':', 1)
+      const value = line.slice(field.length + 1).replace(/^ /, '')
       if (field === 'data') data.push(value)
       else if (field === 'event') name = value
       else if (line === '') {
