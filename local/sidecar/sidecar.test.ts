@@ -211,31 +211,36 @@ it('passes over the companies that the active HH account excludes', async () => 
   )
 })
 
-it('lets a vacancy through once its question is answered, and guards the answers by owner and revision', async () => {
+it('lets a vacancy through once its questions are answered, and guards the answers by owner and revision', async () => {
   const sidecar = await start()
   const check = { easy_apply_dry_run: true, target_vacancies: 3 }
   await finish(sidecar, await create(sidecar, applyTask('linkedin', check)))
   const hub = (await sidecar.call('GET', '/linkedin-answers')).body as AnswerHub
-  const question = hub.questions[0]!
+  const { vacancy_url: url, title } = hub.questions[0]!
   const fitting: Record<string, unknown> = { radio: '1', select: '1', number: '5', checkbox: true }
   const answer = {
     expected_owner_id: hub.owner_id,
-    expected_revision: question.revision,
-    answer: fitting[question.question.kind] ?? 'Потому что',
+    expected_revision: 1,
     remember: true,
   }
-  const path = `/linkedin-answers/questions/${encodeURIComponent(question.id)}`
-  const save = async (change: object) => sidecar.call('PUT', path, { ...answer, ...change })
-  expect((await save({ expected_owner_id: 1 })).body.detail).toBe('owner_changed')
-  expect((await save({ expected_revision: 9 })).body.detail).toBe('answers_changed')
-  expect((await save({ answer: '' })).body.detail).toBe('invalid_answer')
-  expect((await save({})).body.questions[0]).toMatchObject({ answer: answer.answer, revision: 2 })
+  const save = async ({ id, question }: AnswerHub['questions'][0], change: object = {}) =>
+    sidecar.call('PUT', `/linkedin-answers/questions/${encodeURIComponent(id)}`, {
+      ...answer,
+      answer: fitting[question.kind] ?? 'Потому что',
+      ...change,
+    })
+  expect((await save(hub.questions[0]!, { expected_owner_id: 1 })).body.detail).toBe('owner_changed')
+  expect((await save(hub.questions[0]!, { expected_revision: 9 })).body.detail).toBe('answers_changed')
+  expect((await save(hub.questions[0]!, { answer: '' })).body.detail).toBe('invalid_answer')
+  for (const question of hub.questions.filter(({ vacancy_url: asked }) => asked === url)) {
+    const { body } = await save(question)
+    const saved = (body as AnswerHub).questions.find(({ id }) => id === question.id)
+    expect(saved).toMatchObject({ answer: fitting[question.question.kind] ?? 'Потому что', revision: 2 })
+  }
 
-  const one = { query: question.vacancy_url, target_vacancies: 1 }
+  const one = { query: url, target_vacancies: 1 }
   const done = await finish(sidecar, await create(sidecar, applyTask('linkedin', one)))
-  expect(done.result?.vacancy_results).toEqual([
-    { title: question.title, url: question.vacancy_url, reason: 'success' },
-  ])
+  expect(done.result?.vacancy_results).toEqual([{ title, url, reason: 'success' }])
 })
 
 it('never repeats an unconfirmed application by itself, until the user has looked', async () => {

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import type { Vacancy } from '../market/Vacancy'
-import { questionOf, type FormQuestion } from './formQuestions'
+import { questionsOf, type FormQuestion } from './formQuestions'
 
 export type Answer = string | boolean
 
@@ -8,7 +8,7 @@ export interface ScreeningQuestion {
   id: string
   vacancy_url: string
   title: string
-  question: Omit<FormQuestion, 'remember' | 'ai'>
+  question: Omit<FormQuestion, 'remember' | 'ai' | 'isKnown'>
   answer: Answer | null
   revision: number
   can_remember: boolean
@@ -62,18 +62,21 @@ export const questionKey = ({ label, options }: { label: string; options: { valu
     .digest('hex')
     .slice(0, 16)
 
-/** Whether the form of a vacancy can be filled; if not, its question is noted for the user. */
+/** Whether the form of a vacancy can be filled; if not, the questions without an answer are noted for the user. */
 export function fillForm(hub: AnswerHub, vacancy: Vacancy): boolean {
-  const { remember, ai, ...question } = questionOf(vacancy)
+  // Every question is looked at, so that the user finds all of them at once.
+  return questionsOf(vacancy).filter((question) => !fillField(hub, vacancy, question)).length === 0
+}
+
+function fillField(hub: AnswerHub, vacancy: Vacancy, { remember, ai, isKnown, ...question }: FormQuestion) {
   const key = questionKey(question)
-  const noted = hub.questions.find(({ vacancy_url: url }) => url === vacancy.url)
+  const id = `${vacancy.vid}-${key}`
+  const noted = hub.questions.find((known) => known.id === id)
   if (noted && noted.answer !== null) return true
   const fits = ({ scope, key: saved }: SavedAnswer) =>
     saved === key && (scope === '*' || scope === vacancy.url)
-  if (hub.saved_answers.some(fits)) return true
-  const { experience_years: years, ai_answers_enabled: allowed } = hub.profile
-  if (question.kind === 'number' && typeof years === 'number') return true
-  if (allowed === true && ai) {
+  if (hub.saved_answers.some(fits) || isKnown(hub.profile)) return true
+  if (hub.profile.ai_answers_enabled === true && ai) {
     const { label, options } = question
     hub.saved_answers.push({
       key,
@@ -88,7 +91,7 @@ export function fillForm(hub: AnswerHub, vacancy: Vacancy): boolean {
   }
   if (!noted) {
     hub.questions.push({
-      id: `${vacancy.vid}-${key}`,
+      id,
       vacancy_url: vacancy.url,
       title: vacancy.title,
       question,

@@ -1,8 +1,10 @@
 import type { Vacancy } from '../market/Vacancy'
 
+type Facts = Record<string, unknown>
+
 export interface FormQuestion {
   label: string
-  kind: 'manual' | 'select' | 'radio' | 'checkbox' | 'textarea' | 'number' | 'text'
+  kind: 'manual' | 'select' | 'radio' | 'combobox' | 'checkbox' | 'textarea' | 'number' | 'text'
   options: { value: string; label: string }[]
   required: boolean
   min: number | null
@@ -12,6 +14,8 @@ export interface FormQuestion {
   remember: boolean
   /** The answer that the AI finds in the resume; null where only the user may answer. */
   ai: string | null
+  /** Whether the user's general facts answer it. */
+  isKnown: (facts: Facts) => boolean
 }
 
 const choice = (...labels: string[]) => labels.map((label, index) => ({ value: String(index + 1), label }))
@@ -30,6 +34,7 @@ const field = (
   step: null,
   remember: true,
   ai: null,
+  isKnown: () => false,
   ...more,
 })
 
@@ -42,20 +47,35 @@ const QUESTIONS = [
     max: 60,
     step: 1,
     ai: '6',
+    isKnown: ({ experience_years: years }) => typeof years === 'number',
   }),
   // Form labels are often read twice: once as shown, once for screen readers.
   field('What is your notice period?\nWhat is your notice period?', 'select', {
     options: choice('Available immediately', 'Up to 2 weeks', '1 month', '3 months or more'),
+    isKnown: ({ notice_value: value }) => typeof value === 'number',
   }),
   field('What interests you about this position? Tell us in a few sentences.', 'textarea', {
     remember: false,
   }),
-  field('I agree that my data is kept for future openings.', 'checkbox', { remember: false }),
+  field('I agree that my data is kept for future openings.', 'checkbox', {
+    required: false,
+    remember: false,
+  }),
   field('Link to your portfolio or repository', 'text', { ai: 'https://example.com/portfolio' }),
+  field('City you are applying from', 'combobox', {
+    isKnown: ({ location }) => typeof location === 'string' && location !== '',
+  }),
+  field(
+    'This role is part of a distributed team that meets in person four times a year, usually in Lisbon or Tallinn, for a week each time. Travel and accommodation are paid by the company. Are you able and willing to travel under these conditions, and do you hold the documents that this requires?',
+    'select',
+    { options: choice('Yes, without limits', 'Yes, up to twice a year', 'No') },
+  ),
   field('Draw your signature in the box below', 'manual', { remember: false }),
 ]
 
-/** The one question that a vacancy's form asks beyond the usual. */
-export function questionOf({ vid }: Vacancy): FormQuestion {
-  return QUESTIONS[Number(vid) % QUESTIONS.length] as FormQuestion
+/** What a vacancy's form asks beyond the usual: one to three questions. */
+export function questionsOf({ vid }: Vacancy): FormQuestion[] {
+  const dice = Number(vid)
+  const first = dice % QUESTIONS.length
+  return QUESTIONS.slice(first, first + 1 + (dice % 3))
 }
