@@ -48,7 +48,12 @@ export class SingleRun {
             stats: work.stats(),
           })
         },
-        onNeed: (need, message) => events.send({ type: need, message }),
+        onNeed: (need, message) => {
+          if (need === 'captcha') {
+            events.send({ type: 'progress', state: need, message, progress, stats: work.stats() })
+          }
+          events.send({ type: need, message })
+        },
         onEnd: (stopReason) => {
           this.#run = null
           this.#sidecar.browserUse = null

@@ -1,0 +1,115 @@
+import type { AvitoFilters, HhFilters, LinkedInFilters } from '@/lib/SidecarClient'
+import { interfaceLocale, t } from '@shared/i18n'
+import { csvToSet } from '@shared/utils/commaList'
+
+/**
+ * One line that says how a board's search is narrowed. The names of codes stay Russian in both languages; a code
+ * without a name is shown as it is.
+ */
+
+type Names = Readonly<Record<string, string>>
+
+const WORK_FORMAT_RU: Names = {
+  REMOTE: 'Удалённо',
+  ON_SITE: 'На месте',
+  HYBRID: 'Гибрид',
+  FIELD_WORK: 'Разъездной',
+}
+const LINKEDIN_WORK_FORMAT_RU: Names = { REMOTE: 'Удалённо', HYBRID: 'Гибрид', ON_SITE: 'В офисе' }
+const DATE_POSTED_RU: Names = { day: 'за сутки', week: 'за неделю', month: 'за месяц' }
+const LINKEDIN_EXPERIENCE_RU: Names = {
+  1: 'Стажировка',
+  2: 'Начальный',
+  3: 'Средний',
+  4: 'Senior',
+  5: 'Директор',
+  6: 'Топ-менеджмент',
+}
+const JOB_TYPE_RU: Names = {
+  F: 'Полная',
+  P: 'Частичная',
+  C: 'Контракт',
+  T: 'Временная',
+  I: 'Стажировка',
+}
+
+const joined = (parts: (string | false | null | undefined | 0)[]) => parts.filter(Boolean).join(' · ')
+const named = (codes: Iterable<string>, names: Names) =>
+  [...codes].map((code) => names[code] ?? code).join('/')
+const amount = (value: number) => value.toLocaleString(interfaceLocale.value)
+
+const pieces = (value: unknown, separator: RegExp): string[] =>
+  typeof value === 'string'
+    ? value
+        .split(separator)
+        .map((piece) => piece.trim())
+        .filter(Boolean)
+    : []
+const commaItems = (value: unknown) => pieces(value, /,/)
+/** LinkedIn's lists are typed with commas or line by line. */
+export const csvItems = (value: unknown): string[] => pieces(value, /[,\n]/)
+
+/** `excluded` counts companies; null when the list of the web account didn't load. */
+export function hhFiltersSummary(filters: HhFilters, excluded: number | null): string {
+  const formats = named(csvToSet(filters.work_format), WORK_FORMAT_RU)
+  const words = commaItems(filters.exclude_keywords).length + commaItems(filters.description_keywords).length
+  return (
+    joined([
+      formats || (filters.remote_only && WORK_FORMAT_RU.REMOTE),
+      filters.salary_min && t('от {p0} ₽', { p0: amount(filters.salary_min) }),
+      words && t('слова: {p0}', { p0: words }),
+      excluded === null
+        ? t('ЧС кабинета не загружен')
+        : excluded && t('исключено компаний: {p0}', { p0: excluded }),
+    ]) || t('Зарплата, опыт, формат, гео, слова')
+  )
+}
+
+/** How many companies the lists exclude together: letter case and blanks make no difference. */
+export function countCompanies(...lists: readonly string[][]): number {
+  const names = lists.flat().map((name) => name.trim().replace(/\s+/g, ' ').toLocaleLowerCase())
+  return new Set(names.filter(Boolean)).size
+}
+
+export function avitoFiltersSummary(filters: AvitoFilters): string {
+  const { city, salary_min: salary, work_format, experience, schedule, employment } = filters
+  const chosen = [work_format, experience, schedule, employment].flatMap((codes) => [...csvToSet(codes)])
+  const words = commaItems(filters.exclude_keywords).length
+  return (
+    joined([
+      city,
+      salary && t('от {p0} ₽', { p0: amount(salary) }),
+      chosen.length && t('фильтры: {p0}', { p0: chosen.length }),
+      words && t('минус-слова: {p0}', { p0: words }),
+    ]) || t('Город, зарплата, формат, график, минус-слова')
+  )
+}
+
+export function linkedinFiltersSummary(filters: Partial<LinkedInFilters>): string {
+  const experience = csvItems(filters.experience)
+  const jobTypes = csvItems(filters.job_type)
+  const excluded = csvItems(filters.exclude_keywords).length
+  const wanted = csvItems(filters.description_keywords)
+  const companies = csvItems(filters.blacklisted_companies).length
+  return (
+    joined([
+      filters.location?.trim(),
+      named(csvItems(filters.work_format), LINKEDIN_WORK_FORMAT_RU),
+      filters.date_posted && named([filters.date_posted], DATE_POSTED_RU),
+      experience.length && t('уровень: {p0}', { p0: named(experience, LINKEDIN_EXPERIENCE_RU) }),
+      jobTypes.length && t('занятость: {p0}', { p0: named(jobTypes, JOB_TYPE_RU) }),
+      excluded &&
+        t('минус-слова: {p0}{p1}', {
+          p0: excluded,
+          p1: filters.exclude_in_description ? t(' (и в описании)') : '',
+        }),
+      filters.salary_min &&
+        t('от {p0} {p1}', { p0: amount(filters.salary_min), p1: filters.salary_currency || 'USD' }),
+      filters.only_with_salary && t('только с зарплатой'),
+      wanted.length && t('описание: {p0}', { p0: wanted.join(', ') }),
+      typeof filters.min_match_score === 'number' &&
+        t('соответствие от {p0}%', { p0: filters.min_match_score }),
+      companies && t('исключено компаний: {p0}', { p0: companies }),
+    ]) || t('Фильтры не заданы')
+  )
+}

@@ -1,0 +1,66 @@
+import { PLATFORM_LABEL } from '@/lib/runMessages'
+import { t } from '@shared/i18n'
+
+/** What the launch form offers, in the order in which it is offered. */
+
+/** A page that has to pick a board by itself takes the first of these that is connected. */
+export const PLATFORM_OPTIONS = [
+  {
+    value: 'hh',
+    label: PLATFORM_LABEL.hh,
+    get description() {
+      return t('Точные фильтры и сопроводительные письма')
+    },
+  },
+  {
+    value: 'linkedin',
+    label: PLATFORM_LABEL.linkedin,
+    get description() {
+      return t('Easy Apply и формы на сайтах работодателей')
+    },
+  },
+  {
+    value: 'avito',
+    label: PLATFORM_LABEL.avito,
+    get description() {
+      return t('Локальные вакансии, смены и массовый найм')
+    },
+  },
+] as const
+
+/** The pauses between applications. */
+export const SPEED_OPTS = [
+  {
+    value: 'careful',
+    get label() {
+      return t('Осторожно')
+    },
+    get hint() {
+      return t('Самые длинные паузы, медленно')
+    },
+  },
+  {
+    value: 'normal',
+    get label() {
+      return t('Обычно')
+    },
+    get hint() {
+      return t('Сбалансированно')
+    },
+  },
+  {
+    value: 'fast',
+    get label() {
+      return t('Быстро')
+    },
+    get hint() {
+      return t('Почти без пауз — выше риск бана')
+    },
+  },
+] as const
+
+export const speedLabel = (speed: string | undefined): string | undefined =>
+  SPEED_OPTS.find(({ value }) => value === speed)?.label
+
+/** By the schedule's day numbers: 0 is Monday. */
+export const weekdayLabels = () => [t('Пн'), t('Вт'), t('Ср'), t('Чт'), t('Пт'), t('Сб'), t('Вс')]

@@ -1,0 +1,52 @@
+import { useRunStore } from '@/stores/run'
+import { inject, onMounted, provide, watch, type InjectionKey } from 'vue'
+import { useBoardConnections } from './useBoardConnections'
+import { useHhAccountSettings } from './useHhAccountSettings'
+import { useLaunch } from './useLaunch'
+import { useLinkedInLetter } from './useLinkedInLetter'
+import { useLinkedInSchedule } from './useLinkedInSchedule'
+import { useReviewPicks } from './useReviewPicks'
+
+type Launcher = ReturnType<typeof createLauncher>
+
+const LAUNCHER: InjectionKey<Launcher> = Symbol('launcher')
+
+function createLauncher() {
+  const accounts = useHhAccountSettings()
+  const boards = useBoardConnections(accounts)
+  const linkedInLetter = useLinkedInLetter()
+  const schedule = useLinkedInSchedule()
+  const launch = useLaunch({ boards, accounts, linkedInLetter })
+  return { accounts, boards, linkedInLetter, schedule, launch, picks: useReviewPicks() }
+}
+
+/**
+ * What one visit of the launch page knows beside the run store: the boards' sign-ins and the settings that the sidecar
+ * keeps for them. It reads them when the page opens, and a board's own whenever that board is chosen.
+ */
+export function provideLauncher(): Launcher {
+  const store = useRunStore()
+  const launcher = createLauncher()
+  provide(LAUNCHER, launcher)
+
+  watch(
+    () => store.form.platform,
+    (platform) => {
+      if (platform === 'avito') void store.ensureAvitoFilters()
+      if (platform !== 'linkedin') return
+      void store.ensureLinkedInFilters()
+      void launcher.linkedInLetter.loadLinkedinCoverSettings()
+      void launcher.schedule.loadLinkedinSchedule()
+    },
+    { immediate: true },
+  )
+  onMounted(() => launcher.boards.refreshPlatformSessions())
+  return launcher
+}
+
+/** The same for every part of the page. */
+export function useLauncher(): Launcher {
+  const launcher = inject(LAUNCHER)
+  if (!launcher) throw new Error('This part belongs to the launch page.')
+  return launcher
+}

@@ -1,0 +1,17 @@
+import { computed, onScopeDispose, ref } from 'vue'
+
+/** The time since then: minutes and seconds, with the hours before them once there are any. */
+export function useElapsedTime(startedAtMs: () => number | null) {
+  const nowMs = ref(Date.now())
+  const timer = setInterval(() => (nowMs.value = Date.now()), 1000)
+  onScopeDispose(() => clearInterval(timer))
+
+  return computed(() => {
+    const start = startedAtMs()
+    if (start === null) return ''
+    const seconds = Math.max(0, Math.floor((nowMs.value - start) / 1000))
+    const twoDigits = (value: number) => String(value % 60).padStart(2, '0')
+    const short = `${twoDigits(Math.floor(seconds / 60))}:${twoDigits(seconds)}`
+    return seconds < 3600 ? short : `${Math.floor(seconds / 3600)}:${short}`
+  })
+}

@@ -1,0 +1,125 @@
+import { applicationUrl } from '@/lib/linkedinAnswers'
+import { clampTargetVacancies, isValidTargetVacancies, runStartError } from '@/lib/runMessages'
+import { useRunStore, type StartResult } from '@/stores/run'
+import { useToast } from '@shared/composables/useToast'
+import { computed, reactive, ref, watch } from 'vue'
+import type { useBoardConnections } from './useBoardConnections'
+import type { useHhAccountSettings } from './useHhAccountSettings'
+import type { useLinkedInLetter } from './useLinkedInLetter'
+
+interface Settings {
+  boards: ReturnType<typeof useBoardConnections>
+  accounts: ReturnType<typeof useHhAccountSettings>
+  linkedInLetter: ReturnType<typeof useLinkedInLetter>
+}
+
+/** Whether and how the launch form starts its work. The run store does the starting. */
+export function useLaunch({ boards, accounts, linkedInLetter }: Settings) {
+  const store = useRunStore()
+  const toast = useToast()
+
+  const reviewMode = ref(false)
+  const submitting = ref(false)
+  /** From the press until the store has answered, what the start belongs to stays as it is. */
+  const locked = computed(() => submitting.value || store.starting)
+
+  /** A start has shown that the HH filters were never read; otherwise nobody needs to wait for them. */
+  const hhFiltersMissed = ref(false)
+  const filterHydration = computed(() => {
+    const state = store.platformFiltersState[store.form.platform]
+    if (store.form.platform !== 'hh') return state
+    return !hhFiltersMissed.value || state === 'ready' ? 'ready' : state === 'loading' ? 'loading' : 'error'
+  })
+
+  const hasSearch = computed(
+    () => store.form.query.trim() !== '' && isValidTargetVacancies(store.form.targetVacancies),
+  )
+  const canStart = computed(
+    () =>
+      boards.isPlatformConnected(store.form.platform) &&
+      filterHydration.value === 'ready' &&
+      !locked.value &&
+      !accounts.saving &&
+      hasSearch.value &&
+      (store.form.platform !== 'hh' || accounts.letter.ready),
+  )
+
+  watch(
+    () => store.hasScheduledTasks,
+    (scheduled) => {
+      if (scheduled) reviewMode.value = false
+    },
+    { immediate: true },
+  )
+
+  async function retryPlatformFilters(): Promise<void> {
+    const { platform } = store.form
+    if (platform === 'hh') await store.ensureHhFilters()
+    else if (platform === 'linkedin') await store.ensureLinkedInFilters()
+    else await store.ensureAvitoFilters()
+  }
+
+  async function start(): Promise<void> {
+    if (!canStart.value) return
+    submitting.value = true
+    try {
+      // The search stays open for edits while its letter is being stored.
+      if (!(await saveLetter()) || !hasSearch.value) return
+      const result = await (reviewMode.value ? collect() : store.startApply())
+      if (result.ok) return
+      if (store.form.platform === 'hh' && result.error === 'filters_unavailable') hhFiltersMissed.value = true
+      complain(result)
+    } finally {
+      submitting.value = false
+    }
+  }
+
+  async function saveLetter(): Promise<boolean> {
+    if (store.form.platform === 'hh' && accounts.active && accounts.letter.dirty) {
+      return accounts.saveHhCoverSettings(false)
+    }
+    return store.form.platform !== 'linkedin' || saveLinkedInLetter()
+  }
+
+  const saveLinkedInLetter = async () =>
+    !linkedInLetter.letter.dirty || (await linkedInLetter.saveLinkedinCoverSettings(false))
+
+  async function collect(): Promise<StartResult> {
+    const { query, targetVacancies, platform } = store.form
+    // A collection carries no pace of its own: the sidecar takes the one that it was last given.
+    await store.persistRunSettings()
+    return store.reviewCollect({
+      query: query.trim(),
+      target_vacancies: clampTargetVacancies(targetVacancies),
+      platform,
+    })
+  }
+
+  /** Applies again to one vacancy whose questions have been answered. */
+  async function retryLinkedInAnswers(url: string, check: boolean): Promise<void> {
+    if (!applicationUrl(url) || store.running || locked.value || store.hasScheduledTasks) return
+    reviewMode.value = false
+    submitting.value = true
+    try {
+      if (await saveLinkedInLetter()) complain(await store.retryLinkedInVacancy(url, check))
+    } finally {
+      submitting.value = false
+    }
+  }
+
+  function complain(result: StartResult): void {
+    if (!result.ok && result.error !== 'starting') {
+      toast.error(runStartError(store.form.platform, result.error))
+    }
+  }
+
+  return reactive({
+    reviewMode,
+    locked,
+    filterHydration,
+    canStart,
+    retryPlatformFilters,
+    start,
+    retryLinkedInAnswers,
+  })
+}

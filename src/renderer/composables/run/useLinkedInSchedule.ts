@@ -1,0 +1,176 @@
+import type { ApplyParams, LinkedInSchedule, SidecarClient } from '@/lib/SidecarClient'
+import { useRunStore } from '@/stores/run'
+import { useLatest } from '@shared/composables/useLatest'
+import { useToast } from '@shared/composables/useToast'
+import { t } from '@shared/i18n'
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { weekdayLabels } from './launchOptions'
+import {
+  DEFAULT_SCHEDULE,
+  inOrder,
+  isScheduleTime,
+  readScheduleTimes,
+  scheduleFingerprint,
+  scheduleSnapshot,
+  type ScheduleTimes,
+} from './scheduleRules'
+
+/**
+ * The weekly LinkedIn run that the sidecar starts by itself. It keeps the parameters that it was switched on with;
+ * those of the launch form replace them only when the user asks. What really sends applications is stored only after
+ * the user has confirmed exactly that.
+ */
+export function useLinkedInSchedule() {
+  const store = useRunStore()
+  const toast = useToast()
+  const latest = useLatest()
+
+  const edited = ref<ScheduleTimes>({ ...DEFAULT_SCHEDULE })
+  /** As the sidecar last confirmed it. */
+  const saved = shallowRef<LinkedInSchedule>()
+  const loading = ref(false)
+  const saving = ref(false)
+  /** The last read or save failed: nobody knows what is stored. */
+  const unconfirmed = ref(false)
+  const takesForm = ref(false)
+  const confirmation = ref('')
+  let pendingSave: Promise<unknown> = Promise.resolve()
+
+  const formParams = computed(() =>
+    store.arePlatformFiltersReady('linkedin') ? store.linkedinScheduleParams() : null,
+  )
+  const savedParams = computed(() => (saved.value?.enabled ? saved.value.params : null))
+  const nextParams = computed<ApplyParams | null>(() => {
+    if (!edited.value.enabled) return null
+    return (takesForm.value ? null : savedParams.value) ?? formParams.value
+  })
+  const snapshot = computed(() => scheduleSnapshot(edited.value, nextParams.value))
+  const dirty = computed(
+    () => snapshot.value !== (saved.value ? scheduleSnapshot(saved.value, saved.value.params) : ''),
+  )
+  const formDiffers = computed(
+    () =>
+      saved.value?.enabled === true &&
+      formParams.value !== null &&
+      scheduleFingerprint(formParams.value) !== scheduleFingerprint(saved.value.params),
+  )
+  const sends = computed(() => edited.value.enabled && nextParams.value?.easy_apply_dry_run !== true)
+  const confirmed = computed(() => confirmation.value === snapshot.value)
+
+  const complete = computed(
+    () =>
+      isScheduleTime(edited.value.time) &&
+      edited.value.days.length > 0 &&
+      Boolean(nextParams.value?.query?.trim()) &&
+      store.arePlatformFiltersReady('linkedin'),
+  )
+  const canSaveLinkedinSchedule = computed(
+    () =>
+      saved.value !== undefined &&
+      !loading.value &&
+      !saving.value &&
+      !unconfirmed.value &&
+      dirty.value &&
+      (!edited.value.enabled || (complete.value && (!sends.value || confirmed.value))),
+  )
+
+  /** Takes over what the sidecar has stored; edits and their confirmation are over. */
+  function show(stored: LinkedInSchedule): void {
+    const times = readScheduleTimes(stored)
+    edited.value = times
+    saved.value = { ...stored, ...times }
+    takesForm.value = false
+    confirmation.value = ''
+  }
+
+  /** Fails when the sidecar was replaced meanwhile: the new one may have stored something else. */
+  async function ask(call: (client: SidecarClient) => Promise<LinkedInSchedule>): Promise<LinkedInSchedule> {
+    const client = await store.init()
+    if (!client) throw new Error('no sidecar')
+    const answer = await call(client)
+    if (store.getSidecar() !== client) throw new Error('another sidecar')
+    return answer
+  }
+
+  async function loadLinkedinSchedule(): Promise<void> {
+    loading.value = true
+    await pendingSave
+    const isCurrent = latest.begin()
+    unconfirmed.value = false
+    try {
+      const stored = await ask((client) => client.linkedinSchedule())
+      if (isCurrent()) show(stored)
+    } catch {
+      if (isCurrent()) unconfirmed.value = true
+    } finally {
+      if (isCurrent()) loading.value = false
+    }
+  }
+
+  function saveLinkedinSchedule(): Promise<boolean> {
+    if (!canSaveLinkedinSchedule.value) return Promise.resolve(false)
+    const save = sendSnapshot()
+    pendingSave = save
+    return save
+  }
+
+  async function sendSnapshot(): Promise<boolean> {
+    const sent = snapshot.value
+    const isCurrent = latest.begin()
+    saving.value = true
+    try {
+      const stored = await ask((client) => client.saveLinkedinSchedule(JSON.parse(sent) as LinkedInSchedule))
+      if (!isCurrent()) return false
+      if (!Array.isArray(stored.days)) throw new Error('malformed answer')
+      if (snapshot.value === sent) show(stored)
+      // Edited meanwhile: the edits stay and are compared with what is stored now.
+      else saved.value = { ...stored, days: inOrder(stored.days) }
+      toast.success(
+        stored.enabled
+          ? t('Расписание сохранено: {p0}, дни {p1}.', {
+              p0: stored.time,
+              p1: stored.days.map((day) => weekdayLabels()[day]).join(', '),
+            })
+          : t('Расписание выключено.'),
+      )
+      return true
+    } catch {
+      if (!isCurrent()) return false
+      unconfirmed.value = true
+      toast.error(t('Не удалось подтвердить сохранение. Проверь сохранённое расписание повторно.'))
+      return false
+    } finally {
+      if (isCurrent()) saving.value = false
+    }
+  }
+
+  /** Holds for this very schedule: any change of it asks again. */
+  function confirmSchedule(yes: boolean): void {
+    confirmation.value = yes ? snapshot.value : ''
+  }
+
+  function toggleScheduleDay(day: number): void {
+    const { days } = edited.value
+    edited.value.days = inOrder(days.includes(day) ? days.filter((other) => other !== day) : [...days, day])
+  }
+
+  return reactive({
+    edited,
+    saved,
+    loading,
+    saving,
+    unconfirmed,
+    takesForm,
+    formParams,
+    nextParams,
+    dirty,
+    formDiffers,
+    sends,
+    confirmed,
+    canSaveLinkedinSchedule,
+    loadLinkedinSchedule,
+    saveLinkedinSchedule,
+    confirmSchedule,
+    toggleScheduleDay,
+  })
+}

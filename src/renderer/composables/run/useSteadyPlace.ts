@@ -1,0 +1,35 @@
+import { onScopeDispose, watch, type Ref } from 'vue'
+
+/**
+ * Keeps an element where it is in the window while something above it grows or shrinks, as long as the user works in
+ * it. The browser does so by itself only when the page is scrolled far enough.
+ */
+export function useSteadyPlace(
+  element: Readonly<Ref<HTMLElement | null>>,
+  above: Readonly<Ref<HTMLElement | null>>,
+) {
+  let top = 0
+  const remember = () => (top = element.value?.getBoundingClientRect().top ?? 0)
+
+  const observer = new ResizeObserver(() => {
+    const before = top
+    if (element.value?.contains(document.activeElement))
+      window.scrollBy({ top: remember() - before, behavior: 'instant' })
+    remember()
+  })
+  watch(
+    above,
+    (now, former) => {
+      if (former) observer.unobserve(former)
+      if (now) observer.observe(now)
+    },
+    { immediate: true },
+  )
+  window.addEventListener('scroll', remember, { passive: true })
+  window.addEventListener('focusin', remember)
+  onScopeDispose(() => {
+    observer.disconnect()
+    window.removeEventListener('scroll', remember)
+    window.removeEventListener('focusin', remember)
+  })
+}
