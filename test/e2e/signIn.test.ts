@@ -1,0 +1,114 @@
+import { beforeAll, expect, it, onTestFinished } from 'vitest'
+import { launchApp } from '../../scripts/lib/app.mjs'
+import { build } from '../../scripts/lib/build.mjs'
+import { playSystemBrowser } from './systemBrowser'
+
+beforeAll(() => build(), 120_000)
+
+async function launch(options: Parameters<typeof launchApp>[0]) {
+  const browser = playSystemBrowser()
+  const app = await launchApp({ ...options, env: browser.env })
+  onTestFinished(async () => {
+    await app.close()
+    browser.remove()
+  })
+  const { page } = app
+  return {
+    app,
+    page,
+    browser,
+    signInButton: page.getByRole('button', { name: 'Войти через Яндекс' }),
+    sidebar: page.getByRole('navigation', { name: 'Основная навигация' }),
+    says: (text: string) => page.getByRole('status').filter({ hasText: text }).waitFor(),
+    address: () => page.evaluate<string>('location.hash'),
+  }
+}
+
+it('a signed-out start shows the sign-in page alone; a confirmed code leads home, and signing out back', async () => {
+  const { app, page, browser, signInButton, sidebar, says, address } = await launch({
+    signedIn: false,
+    route: '/run',
+  })
+  await page.addInitScript(`
+    const look = () => document.querySelector('aside') && document.documentElement.classList.add('saw-sidebar')
+    new MutationObserver(look).observe(document, { childList: true, subtree: true })
+  `)
+  await page.reload()
+  await signInButton.waitFor()
+  expect(await address()).toBe('#/login')
+  expect(await page.locator('.saw-sidebar').count()).toBe(0)
+
+  browser.breakDown()
+  await signInButton.click()
+  await says('Не удалось открыть окно входа.')
+  browser.repair()
+
+  await signInButton.click()
+  await page.getByText((await browser.opened()).searchParams.get('code') ?? 'a code').waitFor()
+  await app.service.control('/device', { decision: 'approve' })
+  await sidebar.waitFor()
+  expect(await address()).toBe('#/')
+
+  const leave = page.getByRole('button', { name: 'Выйти' })
+  await page.getByText('выполняется').waitFor()
+  await leave.click()
+  await says('Сначала заверши или отмени задачи.')
+  const { tasks } = (await app.sidecar('/tasks')) as { tasks: { task_id: string; state: string }[] }
+  for (const { task_id: id, state } of tasks) {
+    if (['running', 'queued'].includes(state)) await app.sidecar(`/tasks/${id}/cancel`, { method: 'POST' })
+  }
+  await page.getByText('Очередь свободна').waitFor()
+  await leave.click()
+  await signInButton.waitFor()
+  expect(await page.evaluate('desktop.getToken()')).toBeNull()
+})
+
+it('a service without device codes signs in through the sidecar, which is put back when the host refuses', async () => {
+  const { app, page, browser, signInButton, sidebar, says } = await launch({
+    signedIn: false,
+    scenario: 'empty',
+  })
+  await app.service.control('/faults', { path: '/api/auth/device/start', status: 404 })
+  const confirm = async () => {
+    await signInButton.click()
+    const { pathname, searchParams } = await browser.opened()
+    await page.getByText('Ждём подтверждения в браузере…').waitFor()
+    await fetch(app.service.origin + pathname, {
+      method: 'POST',
+      body: new URLSearchParams({
+        decision: 'approve',
+        desktop_port: searchParams.get('desktop_port') ?? '',
+      }),
+    })
+  }
+  const sidecarToken = async () =>
+    ((await app.sidecar('/auth/refresh', { method: 'POST' })) as { jwt: string | null }).jwt
+
+  // The sidecar asks about the token first, then the host.
+  await app.service.control('/faults', { path: '/api/auth/me', times: 1 })
+  await app.service.control('/faults', { path: '/api/auth/me', times: 1, status: 403 })
+  await confirm()
+  await says('Не удалось завершить вход.')
+  expect(await sidecarToken()).toBeNull()
+
+  await confirm()
+  await sidebar.waitFor()
+  expect(await page.evaluate('desktop.getToken()')).toBe(await sidecarToken())
+})
+
+it('an expired token opens the sign-in page, until a slow sidecar brings its renewed one', async () => {
+  const { app, page, signInButton, sidebar, address } = await launch({})
+  const tellSidecar = (path: string, body: object) =>
+    app.sidecar(`/__control/${path}`, { method: 'POST', body: JSON.stringify(body) })
+  await sidebar.waitFor()
+
+  // Tokens are good for a day. The sidecar renews its own in time; the window can't hear of it at once.
+  await tellSidecar('faults', { path: '/auth/refresh', delayMs: 3000 })
+  await app.service.control('/set', { clockOffsetMs: 23 * 60 * 60_000 })
+  await tellSidecar('session', { renew: true })
+  await page.evaluate('localStorage.setItem("zv_clock_offset_ms", -25 * 60 * 60_000)')
+  await page.reload()
+  await signInButton.waitFor()
+  await sidebar.waitFor()
+  expect(await address()).toBe('#/')
+})

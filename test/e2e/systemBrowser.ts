@@ -1,0 +1,27 @@
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { until } from '../../scripts/lib/app.mjs'
+
+/** Stands in for the system's browser: notes what the application opens, and can be out of order. */
+export function playSystemBrowser() {
+  const folder = mkdtempSync(join(tmpdir(), 'zelvora-browser-'))
+  const log = join(folder, 'opened')
+  const broken = join(folder, 'broken')
+  const opener = `#!/bin/sh\n[ ! -e ${broken} ] && echo "$1" >> ${log}\n`
+  writeFileSync(join(folder, 'xdg-open'), opener, { mode: 0o755 })
+  return {
+    /** For the application's start. */
+    env: { PATH: `${folder}:${process.env.PATH}` },
+    breakDown: () => writeFileSync(broken, ''),
+    repair: () => rmSync(broken),
+    /** The next address that the application opens. */
+    async opened(): Promise<URL> {
+      await until(() => existsSync(log), 'an address in the browser')
+      const address = readFileSync(log, 'utf8').trim()
+      rmSync(log)
+      return new URL(address)
+    },
+    remove: () => rmSync(folder, { recursive: true, force: true }),
+  }
+}
