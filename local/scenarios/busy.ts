@@ -1,6 +1,8 @@
+import { NO_ACTIVITY, type HhAccountSeed } from '../service/accounts/HhAccounts'
 import type { Board } from '../sidecar/state/UserState'
 import type { Scenario, SeedRun } from './Scenario'
 import { everyday } from './default'
+import { ANNA, MAIN_ACCOUNT } from './people'
 
 const QUERIES: [Board, string][] = [
   ['hh', 'руководитель отдела продаж'],
@@ -27,9 +29,25 @@ const finished = Array.from({ length: 36 }, (_, index): SeedRun => {
   }
 })
 
+/** Half a year of applications on HH. */
+const LONG_USED_ACCOUNT: HhAccountSeed = {
+  ...MAIN_ACCOUNT,
+  used: 187,
+  activity: {
+    ...NO_ACTIVITY,
+    ...MAIN_ACCOUNT.activity,
+    daily: [162, 148, 35, 120, 181, 94, 187],
+    funnel: { sent: 712, viewed: 391, invited: 52, interview: 19, offer: 3, declined: 129 },
+    skipped: 846,
+    error: 31,
+  },
+}
+
 /** A heavy user: three boards, runs on two of them, a long queue and a longer history. */
 export const busy: Scenario = {
-  service: everyday.service,
+  service: {
+    people: [{ ...ANNA, hhAccounts: [LONG_USED_ACCOUNT], usedElsewhere: { linkedin: 20, avito: 64 } }],
+  },
   sidecar: {
     ...everyday.sidecar,
     sessions: ['hh', 'linkedin', 'avito'],

@@ -1,35 +1,20 @@
 import { getAuthHeader } from '@/auth'
 import type { PlatformKey } from '@/lib/sidecar/runRecords'
+import type { DashboardSummary, LimitsSummary } from '@shared/api'
 import { t } from '@shared/i18n'
 
 /** The service that this build talks to, without a trailing slash. */
 export const API_ORIGIN = import.meta.env.VITE_API_ORIGIN.replace(/\/$/, '')
 
-/** Where a person confirms the code of a sign-in, as it is written for them. */
-export const CONFIRMATION_PAGE = `${new URL(API_ORIGIN).host}/link`
+/** The service's web site, as it is written for people … */
+export const SERVICE_SITE = new URL(API_ORIGIN).host
+
+/** … and its page where they confirm the code of a sign-in. */
+export const CONFIRMATION_PAGE = `${SERVICE_SITE}/link`
 
 /** Whether the user has a resume on the service. */
 export interface AgentSession {
   has_resume?: boolean
-}
-
-export interface HomeDashboard {
-  today?: { total?: number }
-  stats?: { total?: number; conversion?: number }
-  funnel?: Partial<Record<'sent' | 'viewed' | 'invited' | 'interview' | 'offer' | 'declined', number>>
-}
-
-export interface PlatformLimit {
-  used: number
-  /** Null: no limit. */
-  limit: number | null
-  window_kind?: string
-  window_hours?: number
-}
-
-export interface HomeLimits {
-  platforms?: Partial<Record<PlatformKey, PlatformLimit>>
-  linkedin_governor?: { daily_limit?: number }
 }
 
 export interface ApplyConfig {
@@ -70,9 +55,9 @@ async function detailOf(answer: Response): Promise<string> {
 export const getAgentSession = (platform: PlatformKey = 'hh', init?: RequestInit) =>
   serverFetch<AgentSession>(`/agent/session?platform=${platform}`, init)
 
-export const getDashboard = (init?: RequestInit) => serverFetch<HomeDashboard>('/dashboard', init)
+export const getDashboard = (init?: RequestInit) => serverFetch<DashboardSummary>('/dashboard', init)
 
-export const getLimits = (init?: RequestInit) => serverFetch<HomeLimits>('/limits', init)
+export const getLimits = (init?: RequestInit) => serverFetch<LimitsSummary>('/limits', init)
 
 export const getApplyConfig = (platform: PlatformKey = 'hh') =>
   serverFetch<ApplyConfig>(`/agent/apply-config?platform=${platform}`)

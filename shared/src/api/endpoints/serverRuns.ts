@@ -1,5 +1,5 @@
 import { retainedOperation } from '../retainedOperations'
-import type { HistorySlice } from './applications'
+import type { FunnelStage, HistorySlice } from './applications'
 import { get, idempotencyKey, send, type CallContext, type Envelope } from './call'
 import type { HhApplyBudget, HhApplyLimit } from './hhAccounts'
 
@@ -89,7 +89,12 @@ export interface DashboardSummary {
   /** The active HH account, if there is one. */
   hh_session?: DashboardSession | null
   last_apply_report?: LastApplyReport | null
-  stats?: { total?: number; applied?: number; skipped?: number; error?: number } | null
+  /** Applications of this day. */
+  today?: { total?: number } | null
+  /** `conversion`: the share of successful applications, per cent. */
+  stats?: { total?: number; applied?: number; skipped?: number; error?: number; conversion?: number } | null
+  /** Applications by what came of them. */
+  funnel?: Partial<Record<FunnelStage, number>> | null
   daily?: DailyActivityPoint[] | null
   top_employers?: NamedCount[] | null
   avg_competition?: number | null
@@ -107,9 +112,10 @@ export interface PlatformLimit {
 }
 
 export interface LimitsSummary {
-  platforms: Record<'hh' | 'linkedin' | 'avito', PlatformLimit>
+  /** A board may be missing. */
+  platforms?: Partial<Record<'hh' | 'linkedin' | 'avito', PlatformLimit>> | null
   /** The warm-up ceiling of the user's LinkedIn account. */
-  linkedin_governor?: { daily_limit: number; week: number; weekly_limit: number } | null
+  linkedin_governor?: { daily_limit?: number; week: number; weekly_limit: number } | null
 }
 
 /** The application runs that the server performs, and what it tells about them. */

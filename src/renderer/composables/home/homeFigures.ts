@@ -1,0 +1,80 @@
+import { PLATFORM_LABEL } from '@/lib/runMessages'
+import type { PlatformKey } from '@/lib/SidecarClient'
+import type { DashboardSummary, LimitsSummary, PlatformLimit } from '@shared/api'
+import { interfaceLocale, t } from '@shared/i18n'
+import { rollingWindowHoursLabel } from '@shared/utils/rollingWindowHoursLabel'
+
+/** What home says of the service's numbers. Any of them may be missing. */
+
+const numberOf = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
+const shown = (value: unknown) => numberOf(value).toLocaleString(interfaceLocale.value)
+
+/** Applications today and in all, and how many of them did well. */
+export function statsLine(dashboard: DashboardSummary | null): { name: string; value: string }[] {
+  if (!dashboard?.today) return []
+  const { today, stats } = dashboard
+  const figures = [
+    { name: t('Сегодня'), value: shown(today.total) },
+    { name: t('Всего'), value: shown(stats?.total) },
+  ]
+  if (numberOf(stats?.total) > 0) figures.push({ name: t('Успешных'), value: `${shown(stats?.conversion)}%` })
+  return figures
+}
+
+export interface FunnelLine {
+  text: string
+  /** Shares of all applications, per cent. */
+  viewed: number
+  invited: number
+}
+
+/** How far the applications came: an invitation has also been viewed. */
+export function funnelLine(dashboard: DashboardSummary | null): FunnelLine | null {
+  const stages = dashboard?.funnel
+  const invited = numberOf(stages?.invited) + numberOf(stages?.interview) + numberOf(stages?.offer)
+  const viewed = numberOf(stages?.viewed) + invited
+  const total = numberOf(stages?.sent) + viewed + numberOf(stages?.declined)
+  if (total === 0) return null
+  return {
+    text: t('Из {p0}: {p1} просмотрели · {p2} пригласили', {
+      p0: shown(total),
+      p1: shown(viewed),
+      p2: shown(invited),
+    }),
+    viewed: (viewed / total) * 100,
+    invited: (invited / total) * 100,
+  }
+}
+
+export interface LimitLine {
+  label: string
+  /** "3 из 20" */
+  numbers: string
+  /** "за сегодня" */
+  window: string
+  /** LinkedIn's lower ceiling of the first weeks. */
+  warmUp: string
+  /** How much is used up; null without a limit. */
+  percent: number | null
+}
+
+/** How much of its limit a board has used. */
+export function limitLine(limits: LimitsSummary | null, platform: PlatformKey): LimitLine | null {
+  const entry = limits?.platforms?.[platform]
+  if (!entry) return null
+  const { used, limit } = entry
+  const warmUp = platform === 'linkedin' && limits.linkedin_governor?.daily_limit
+  return {
+    label: PLATFORM_LABEL[platform],
+    numbers:
+      typeof limit === 'number' ? t('{p0} из {p1}', { p0: shown(used), p1: shown(limit) }) : shown(used),
+    window: limitWindowLabel(entry),
+    warmUp: warmUp ? t('прогрев: до {p0} в день', { p0: warmUp }) : '',
+    percent: typeof limit === 'number' ? (numberOf(used) / Math.max(limit, 1)) * 100 : null,
+  }
+}
+
+function limitWindowLabel({ window_kind: kind, window_hours: hours }: PlatformLimit): string {
+  if (kind === 'calendar_day') return t('за сегодня')
+  return hours ? t('за {p0}', { p0: rollingWindowHoursLabel(hours) }) : ''
+}

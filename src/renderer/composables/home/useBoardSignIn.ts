@@ -1,0 +1,95 @@
+import { PLATFORM_LABEL } from '@/lib/runMessages'
+import { SidecarRequestError, type PlatformKey } from '@/lib/SidecarClient'
+import { useRunStore } from '@/stores/run'
+import { useLatest } from '@shared/composables/useLatest'
+import { useSerialPoll, type PollStopReason } from '@shared/composables/useSerialPoll'
+import { useToast } from '@shared/composables/useToast'
+import { t } from '@shared/i18n'
+import { reactive, ref } from 'vue'
+import { noteSignedIn, noteSignInBegun } from './sessionExpiry'
+import type { HomeStatus } from './useHomeStatus'
+
+const LOGIN_POLL_MS = 1500
+/** The window is open for as long as a person may take. */
+const LOGIN_POLL_LIMIT_MS = 600_000
+/** So many answers in a row without a window and without an outcome: the sidecar knows nothing of the sign-in. */
+const LOGIN_LOST_RESPONSES = 3
+
+/** Signs the sidecar in to a job board, in a browser window of its own; one board at a time. */
+export function useBoardSignIn({ loadStatus }: Pick<HomeStatus, 'loadStatus'>) {
+  const store = useRunStore()
+  const toast = useToast()
+  const isMounted = useLatest().capture()
+
+  const loginPending = ref<PlatformKey | ''>('')
+  let platform: PlatformKey = 'hh'
+  let lostAnswers = 0
+  let signedIn: boolean | undefined
+
+  const poll = useSerialPoll(pollLogin, {
+    intervalMs: LOGIN_POLL_MS,
+    deadlineMs: LOGIN_POLL_LIMIT_MS,
+    errorThreshold: 1,
+    onStop: (reason) => void endLogin(reason),
+  })
+
+  async function startLogin(chosen: PlatformKey): Promise<void> {
+    if (loginPending.value) return
+    loginPending.value = platform = chosen
+    lostAnswers = 0
+    signedIn = undefined
+    const client = await store.init()
+    if (!isMounted()) return
+    try {
+      if (!client) return void (loginPending.value = '')
+      await client.loginStart(chosen)
+      noteSignInBegun(chosen)
+      if (!isMounted()) return
+      toast.success(t('Открываем окно входа в {p0}…', { p0: PLATFORM_LABEL[chosen] }))
+      poll.start()
+    } catch (error) {
+      if (!isMounted()) return
+      loginPending.value = ''
+      toast.error(refusalText(chosen, error))
+    }
+  }
+
+  async function pollLogin(): Promise<boolean> {
+    const client = await store.init()
+    if (!client) return true
+    const { running, last } = await client.loginStatus(platform)
+    if (!running && last) {
+      signedIn = last.ok
+      return true
+    }
+    lostAnswers = running ? 0 : lostAnswers + 1
+    if (lostAnswers >= LOGIN_LOST_RESPONSES) poll.stop('lost')
+    return false
+  }
+
+  async function endLogin(reason: PollStopReason): Promise<void> {
+    loginPending.value = ''
+    const p0 = PLATFORM_LABEL[platform]
+    if (reason === 'lost' || reason === 'deadline') {
+      void loadStatus({ silent: true })
+      toast.error(t('Вход в {p0} прервался — попробуй ещё раз.', { p0 }))
+    } else if (reason === 'done' && signedIn) {
+      noteSignedIn(platform)
+      await loadStatus()
+      if (isMounted()) toast.success(t('Вход в {p0} выполнен.', { p0 }))
+    } else if (reason === 'done' && signedIn === false) {
+      toast.error(t('Вход в {p0} не завершён — попробуй ещё раз.', { p0 }))
+    }
+  }
+
+  return reactive({ loginPending, startLogin })
+}
+
+function refusalText(platform: PlatformKey, error: unknown): string {
+  const status = error instanceof SidecarRequestError ? error.status : 0
+  if (status === 409) return t('Движок занят: дождись завершения откликов или другого входа.')
+  if (status === 401) return t('Сначала войди в аккаунт Zelvora.')
+  return t('Не удалось запустить вход в {p0}. Проверь подключение к движку.', {
+    p0: PLATFORM_LABEL[platform],
+  })
+}

@@ -1,0 +1,35 @@
+import { findActiveHhAccount, hhAccountLabel } from '@/lib/hhAccounts'
+import type { HhAccount } from '@/lib/SidecarClient'
+import { useRunStore } from '@/stores/run'
+import { useToast } from '@shared/composables/useToast'
+import { t } from '@shared/i18n'
+import { computed, reactive, ref } from 'vue'
+import type { HomeStatus } from './useHomeStatus'
+
+/** From which HH account applications go. */
+export function useHhAccountSwitch(status: HomeStatus) {
+  const store = useRunStore()
+  const toast = useToast()
+
+  const activeHhAccount = computed(() => findActiveHhAccount(status.hhAccounts))
+  const hhAccountSwitching = ref(false)
+
+  async function switchHhAccount(id: HhAccount['id']): Promise<void> {
+    const chosen = status.hhAccounts.find((account) => account.id === id)
+    if (!chosen || chosen === activeHhAccount.value || hhAccountSwitching.value) return
+    hhAccountSwitching.value = true
+    try {
+      const client = await store.init()
+      if (!client) return
+      await client.activateHhAccount(id)
+      status.setActiveHhAccount(id)
+      toast.success(t('Выбран {p0}', { p0: hhAccountLabel(chosen) }))
+    } catch {
+      toast.error(t('Не удалось переключить HH-аккаунт.'))
+    } finally {
+      hhAccountSwitching.value = false
+    }
+  }
+
+  return reactive({ activeHhAccount, hhAccountSwitching, switchHhAccount })
+}

@@ -1,0 +1,232 @@
+import { mount } from '@vue/test-utils'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import { useToastState } from '@shared/composables/useToast'
+import { HUNG } from '../../../test/ui/playedService'
+import { playSidecar, refusal } from '../../../test/ui/playedSidecar'
+import { initAuth } from '@/auth'
+import type { HhAccount, SidecarHealth } from '@/lib/SidecarClient'
+import { resetRunStore, useRunStore } from '@/stores/run'
+import HomePage from './HomePage.vue'
+
+let sidecar: ReturnType<typeof playSidecar>
+let health: SidecarHealth
+let accounts: HhAccount[]
+
+const settle = (ms = 50) => vi.advanceTimersByTimeAsync(ms)
+const toasts = () => useToastState().toasts.value.map(({ message }) => message)
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => {
+    const timeout = new AbortController()
+    setTimeout(() => timeout.abort(), ms)
+    return timeout.signal
+  })
+  sidecar = playSidecar()
+  health = { ok: true, running: false, hh_session: 'saved', chromium: 'installed' }
+  accounts = [
+    { id: 1, is_active: 1, label: 'Основной' },
+    { id: 2, is_active: 0, label: 'Второй' },
+  ]
+  Object.assign(sidecar.on, {
+    'GET /health': () => health,
+    'GET /hh-accounts': () => ({ accounts }),
+    'GET /api/dashboard': () => ({ today: { total: 41 }, stats: { total: 412, conversion: 9 } }),
+    'GET /api/agent/session': () => ({ has_resume: true }),
+  })
+  await initAuth()
+})
+afterEach(() => {
+  resetRunStore()
+  for (const { id } of useToastState().toasts.value) useToastState().dismiss(id)
+  vi.restoreAllMocks()
+  vi.useRealTimers()
+})
+
+async function openPage() {
+  const routes = ['/', '/run', '/funnel'].map((path) => ({ path, component: {} }))
+  const router = createRouter({ history: createMemoryHistory(), routes })
+  const page = mount(HomePage, { global: { plugins: [router] } })
+  await settle()
+  const rows = () => page.findAll('[role=listitem]')
+  /** The sign-in button of a board: 0 is HH. */
+  const button = (board = 0) => rows()[board]!.get('button')
+  return { page, button, row: (board = 0) => rows()[board]!.text() }
+}
+
+describe('a load', () => {
+  it('shows the boards at once while the service is silent, and gives its numbers up after 10 s', async () => {
+    sidecar.on['GET /api/dashboard'] = () => HUNG
+    const { page, row } = await openPage()
+    expect(row()).toContain('Основной')
+    expect(page.text()).toContain('Запустить отклики')
+    expect(page.find('.is-late').exists()).toBe(true)
+    await settle(10_000)
+    expect(page.find('.is-late').exists()).toBe(false)
+  })
+
+  it('says when the engine is out of reach, and fills in when it is back', async () => {
+    sidecar.stop()
+    const { page } = await openPage()
+    expect(page.text()).toBe('Загрузка статуса…')
+    await settle(9000)
+    expect(page.get('[role=alert]').text()).toContain('Не удалось связаться с движком приложения.')
+    expect(page.text()).toContain('Приложение недоступно')
+    expect(sidecar.sent('GET /api/dashboard')).toEqual([])
+    sidecar.start()
+    await settle()
+    expect(page.find('[role=alert]').exists()).toBe(false)
+    expect(page.text()).toContain('Приложение готово')
+    expect(page.text()).toContain('412')
+  })
+})
+
+describe('a sign-in', () => {
+  const gone = { running: false }
+  it.each<[string, () => object, object, string]>([
+    [
+      'is refused while the engine works',
+      () => refusal(409),
+      gone,
+      'Движок занят: дождись завершения откликов или другого входа.',
+    ],
+    ['is refused without an account', () => refusal(401), gone, 'Сначала войди в аккаунт Zelvora.'],
+    [
+      'gets no answer',
+      () => refusal(500),
+      gone,
+      'Не удалось запустить вход в Avito. Проверь подключение к движку.',
+    ],
+    ['is lost', () => ({}), gone, 'Вход в Avito прервался — попробуй ещё раз.'],
+    [
+      'is given up',
+      () => ({}),
+      { running: false, last: { ok: false } },
+      'Вход в Avito не завершён — попробуй ещё раз.',
+    ],
+  ])('can be tried again when it %s', async (_, start, status, message) => {
+    sidecar.on['POST /avito-login/start'] = start
+    sidecar.on['GET /avito-login/status'] = () => status
+    const { button } = await openPage()
+    await button(2).trigger('click')
+    await settle(3100)
+    expect(toasts().at(-1)).toBe(message)
+    expect(button(2).text()).toBe('Войти')
+    expect(button(0).attributes('disabled')).toBeUndefined()
+  })
+
+  it('locks the other boards while its window is open, ten minutes at most', async () => {
+    sidecar.on['GET /avito-login/status'] = () => ({ running: true })
+    const { button } = await openPage()
+    await button(2).trigger('click')
+    await settle(599_000)
+    expect([button(2).text(), button(0).attributes('disabled')]).toEqual(['Открываем…', ''])
+    await settle(3000)
+    expect(toasts().at(-1)).toBe('Вход в Avito прервался — попробуй ещё раз.')
+  })
+
+  it('ends an expired session, also for later visits, until another run ends that way', async () => {
+    const expire = async () => {
+      sidecar.emit({ type: 'run_finished', result: { stop_reason: 'auth_required' } })
+      await settle()
+    }
+    const { page, row, button } = await openPage()
+    await expire()
+    expect(row()).toContain('сессия истекла')
+    sidecar.on['GET /hh-login/status'] = () => ({ running: false, last: { ok: true } })
+    await button().trigger('click')
+    await settle()
+    expect(toasts().at(-1)).toBe('Вход в hh.ru выполнен.')
+    expect(row()).not.toContain('сессия истекла')
+    page.unmount()
+
+    const next = await openPage()
+    expect(next.row()).not.toContain('сессия истекла')
+    await expire()
+    expect(next.row()).toContain('сессия истекла')
+    // Finished after the user has left the page.
+    sidecar.on['GET /hh-login/status'] = () => ({ running: true })
+    await next.button().trigger('click')
+    await settle()
+    next.page.unmount()
+    sidecar.on['GET /hh-login/status'] = () => ({ running: false, last: { ok: true } })
+    expect((await openPage()).row()).not.toContain('сессия истекла')
+  })
+})
+
+describe('an answer older than what the user did', () => {
+  /** Begins a silent load that gets no answer to `address` yet; gives the way to answer. */
+  async function loadSlowly(address: string) {
+    const reply = sidecar.on[address]!
+    let answer!: (value: object) => void
+    sidecar.on[address] = () => new Promise<object>((resolve) => (answer = resolve))
+    useRunStore().state.connectionLost = true
+    await settle()
+    useRunStore().state.connectionLost = false
+    await settle()
+    sidecar.on[address] = reply
+    return async (value: object) => {
+      answer(value)
+      await settle()
+    }
+  }
+
+  it('does not undo a choice of account', async () => {
+    const { page } = await openPage()
+    const before = { accounts }
+    const answer = await loadSlowly('GET /hh-accounts')
+    accounts = accounts.map((account) => ({ ...account, is_active: account.id === 2 ? 1 : 0 }))
+    await page.get('select').setValue('1')
+    await settle()
+    await answer(before)
+    expect(toasts().at(-1)).toBe('Выбран Второй')
+    expect(page.get('select').element.value).toBe('1')
+  })
+
+  it('does not undo a sign-in', async () => {
+    sidecar.on['GET /avito-login/status'] = () => ({ running: false, last: { ok: true } })
+    const { row, button } = await openPage()
+    const before = health
+    const answer = await loadSlowly('GET /health')
+    health = { ...health, avito_session: 'saved' }
+    await button(2).trigger('click')
+    await settle()
+    await answer(before)
+    expect(row(2)).toContain('Сессия активна')
+  })
+})
+
+describe('the browser', () => {
+  it('is followed while it downloads, whoever began that', async () => {
+    health.chromium = 'installing'
+    let status: object = {
+      state: 'running',
+      progress: { percent: 42, total_mb: 169.6 },
+      chromium: 'installing',
+    }
+    sidecar.on['GET /browser/status'] = () => status
+    const { page } = await openPage()
+    expect(page.text()).toContain('42% из 170 МБ')
+    expect(page.get('button').text()).toContain('Устанавливаем…')
+    status = { state: 'done', chromium: 'installed' }
+    await settle(800)
+    expect(toasts()).toEqual(['Chromium установлен — можно запускать отклики.'])
+    expect(page.text()).toContain('Приложение готово')
+    expect(page.text()).toContain('Запустить отклики')
+    const asked = sidecar.sent('GET /browser/status').length
+    await settle(5000)
+    expect(sidecar.sent('GET /browser/status')).toHaveLength(asked)
+  })
+
+  it('is offered again when its download broke off', async () => {
+    health.chromium = 'missing'
+    sidecar.on['GET /browser/status'] = () => ({ state: 'error', chromium: 'missing' })
+    const { page } = await openPage()
+    await page.get('button').trigger('click')
+    await settle()
+    expect(toasts().at(-1)).toBe('Установка браузера не удалась. Проверь интернет и попробуй ещё раз.')
+    expect(page.get('button').text()).toBe('Установить браузер')
+    expect(page.text()).toContain('Скачать Chromium (~170 МБ)')
+  })
+})
