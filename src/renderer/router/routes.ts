@@ -1,14 +1,16 @@
 import type { RouteRecordRaw } from 'vue-router'
 import { plannedPage } from '@shared/pages/plannedPage'
 import { sharedRoutesFor } from '@shared/routes/sharedRoutes'
+import { withChunkTimeout } from '@shared/lib/routeChunkRecovery'
 import { t } from '@shared/i18n'
+import HomePage from '@/pages/HomePage.vue'
 import LoginPage from '@/pages/LoginPage.vue'
 
 /** Every address of the window: its own pages, those it shares with the service's other front ends, and the rest. */
 export const routes: RouteRecordRaw[] = [
   { path: '/login', component: LoginPage, meta: { public: true } },
-  { path: '/', component: plannedPage(() => t('Главная')), meta: { section: 'home' } },
-  { path: '/run', component: plannedPage(() => t('Запуск откликов')), meta: { section: 'run' } },
+  { path: '/', component: HomePage, meta: { section: 'home' } },
+  { path: '/run', component: withChunkTimeout(() => import('@/pages/LocalRunPage.vue')), meta: { section: 'run' } },
   {
     path: '/linkedin-answers',
     component: plannedPage(() => t('Анкета и ответы')),
