@@ -1,29 +1,15 @@
 import { applicationUrl } from '@/lib/linkedinAnswers'
-import { clampTargetVacancies } from '@/lib/runMessages'
+import { SidecarRequestError, type ApplyParams, type SidecarClient } from '@/lib/SidecarClient'
 import {
-  SidecarRequestError,
-  type ApplyParams,
-  type LinkedInRunOptions,
-  type PlatformFilters,
-  type RunSettings,
-  type SidecarClient,
-} from '@/lib/SidecarClient'
-import type { ResumeStatus } from '../../../bridge/channels'
-import { init } from './connection'
-import {
-  arePlatformFiltersReady,
   beginWithResume,
   easyApplyDryRun,
   externalApply,
-  filtersCopy,
   form,
-  loadResume,
   resume,
-  storedFilters,
   storedRunSettings,
-  type ExternalApply,
   type LaunchForm,
 } from './launchInputs'
+import { buildApplyParams, NOT_READY, prepareLaunch, refused } from './launchParams'
 import { markRunning, resetChannel, state, watchRunEnd } from './runChannel'
 import { claimStart } from './startMark'
 import { plainCopy } from './storedRecord'
@@ -32,63 +18,6 @@ import { createTask } from './taskRequests'
 
 /** `error` is a code that `runStartError` words; "starting" means that another start is under way. */
 export type StartResult = { ok: true; task_id?: string } | { ok: false; error: string }
-
-export const refused = (error: string) => ({ ok: false, error }) as const
-const NOT_READY = refused('not_ready')
-
-interface ApplyInputs {
-  form: LaunchForm
-  runSettings: RunSettings
-  externalApply: ExternalApply
-  check: boolean
-  filters: PlatformFilters
-  resume: ResumeStatus | null
-}
-
-/** What only LinkedIn runs carry. */
-export function linkedInOptions({
-  externalApply,
-  check,
-  resume,
-}: Pick<ApplyInputs, 'externalApply' | 'check' | 'resume'>): LinkedInRunOptions {
-  return {
-    ...(resume?.path && { resume_path: resume.path }),
-    ...(externalApply.enabled && {
-      external_apply: true,
-      external_dry_run: check || !(externalApply.realSubmit && resume?.exists),
-    }),
-    ...(check && { easy_apply_dry_run: true }),
-  }
-}
-
-/** Serves the start and the schedule alike, so that both run with the same parameters. */
-export function buildApplyParams(inputs: ApplyInputs): ApplyParams {
-  const { form, runSettings, filters } = inputs
-  return {
-    query: form.query.trim(),
-    target_vacancies: clampTargetVacancies(form.targetVacancies),
-    use_cover_letter: form.useCoverLetter,
-    platform: form.platform,
-    speed: runSettings.speed,
-    random_skip: runSettings.random_skip,
-    show_browser: runSettings.show_browser,
-    filters,
-    ...(form.platform === 'linkedin' && linkedInOptions(inputs)),
-  }
-}
-
-/** Fails with "filters_unavailable" as long as the LinkedIn filters have not been read. */
-export function linkedinScheduleParams(): ApplyParams {
-  if (!arePlatformFiltersReady('linkedin')) throw new Error('filters_unavailable')
-  return buildApplyParams({
-    form: { ...form, platform: 'linkedin' },
-    runSettings: storedRunSettings.record,
-    externalApply,
-    check: false,
-    filters: filtersCopy('linkedin'),
-    resume: resume.value,
-  })
-}
 
 /** Starts a run with the launch form as it stands now. */
 export async function startApply(): Promise<StartResult> {
@@ -111,28 +40,19 @@ async function startWithCopies(): Promise<StartResult> {
     check: easyApplyDryRun.value,
   }
   const { platform } = inputs.form
-  // What the sidecar has stored may still have to be read; then there is nothing to copy yet.
-  const hhFilters = storedFilters.hh.state.value === 'ready' ? filtersCopy('hh') : null
-  const settings = storedRunSettings.state.value === 'ready' ? plainCopy(storedRunSettings.record) : null
+  const areSettingsRead = () => storedRunSettings.state.value === 'ready'
+  const settings = areSettingsRead() ? plainCopy(storedRunSettings.record) : null
 
-  const client = await init()
-  if (!client || !isCurrent()) return NOT_READY
-  if (!(await storedFilters[platform].load(() => client))) {
-    return isCurrent() ? refused('filters_unavailable') : NOT_READY
-  }
-  if (!isCurrent()) return NOT_READY
-  const filters = (platform === 'hh' && hhFilters) || filtersCopy(platform)
+  const prepared = await prepareLaunch(platform, isCurrent)
+  if (!prepared.ok) return prepared
+  const { client, filters } = prepared
   const runSettings = settings ?? plainCopy(storedRunSettings.record)
-  const settingsRead = storedRunSettings.state.value === 'ready'
-
-  if (platform === 'linkedin' && !(await loadResume({ force: true }))) return NOT_READY
-  if (!isCurrent()) return NOT_READY
   const params = buildApplyParams({ ...inputs, runSettings, filters, resume: resume.value })
 
   await client.saveFilters(filters, platform).catch(() => {})
   if (!isCurrent()) return NOT_READY
   // Written unread, they would replace the stored ones with defaults.
-  if (settingsRead) await client.saveRunSettings(runSettings).catch(() => {})
+  if (areSettingsRead()) await client.saveRunSettings(runSettings).catch(() => {})
   if (!isCurrent()) return NOT_READY
 
   try {

@@ -37,8 +37,8 @@ let authCheck: Promise<void> | null = null
 let closeStream: (() => void) | null = null
 let stopLifecycle: (() => void) | undefined
 let stopAuthWatch: (() => void) | undefined
-/** Present while an attempt waits for the sidecar to get ready: makes it ask at once. */
-let askAgain: (() => void) | null = null
+/** Present while an attempt still looks for the sidecar. */
+let searching: { askAgain: () => void } | null = null
 
 /** Grows with every new link and every reset: what was read through the former one must be read again. */
 export const connectionRevision = ref(0)
@@ -93,23 +93,24 @@ async function connect(isCurrent: () => boolean): Promise<SidecarClient | null> 
  * ready. Right after a crash the host may still name the dead one.
  */
 async function reachSidecar(isCurrent: () => boolean): Promise<SidecarClient> {
-  for (let retries = RETRIES; ; retries--) {
-    try {
-      const client = new SidecarClient(await desktopBridge().getSidecar())
-      await probe(client)
-      return client
-    } catch (error) {
-      if (retries === 0 || !isCurrent()) throw error
-    }
-    await new Promise<void>((resolve) => {
-      const proceed = () => {
-        clearTimeout(timer)
-        if (askAgain === proceed) askAgain = null
-        resolve()
+  const search = { askAgain: () => {} }
+  searching = search
+  try {
+    for (let retries = RETRIES; ; retries--) {
+      const ready = new Promise<void>((resolve) => {
+        search.askAgain = resolve
+      })
+      try {
+        const client = new SidecarClient(await desktopBridge().getSidecar())
+        await probe(client)
+        return client
+      } catch (error) {
+        if (retries === 0 || !isCurrent()) throw error
       }
-      const timer = setTimeout(proceed, RETRY_DELAY_MS)
-      askAgain = proceed
-    })
+      await Promise.race([ready, new Promise((resolve) => setTimeout(resolve, RETRY_DELAY_MS))])
+    }
+  } finally {
+    if (searching === search) searching = null
   }
 }
 
@@ -144,7 +145,7 @@ function openStream(client: SidecarClient, isCurrent: () => boolean): void {
 }
 
 function onSidecarReady(info: SidecarInfo | null): void {
-  if (askAgain) return askAgain()
+  if (searching) return searching.askAgain()
   // The link may be quicker than the news of the sidecar that it leads to.
   if (initPromise && info && sidecar?.sameConnection(new SidecarClient(info))) return
   // Whatever is still being tried leads to the former sidecar.
@@ -210,6 +211,5 @@ export function resetConnection(): void {
   stopLifecycle = undefined
   reconnectPromise = null
   dropLink()
-  askAgain?.()
   connectionRevision.value++
 }

@@ -1,6 +1,6 @@
 import type { ProfileAddPayload, ProfileApplyPayload, SidecarClient } from '@/lib/SidecarClient'
 import { init } from './connection'
-import { refused } from './applyRuns'
+import { refused } from './launchParams'
 
 /** The tools work through the sidecar's browser, and answer with a code instead of failing. */
 async function viaSidecar<T>(

@@ -1,17 +1,17 @@
 import type { PlatformKey, ReviewCollectParams } from '@/lib/SidecarClient'
-import { reactive, toRaw } from 'vue'
-import { linkedInOptions, refused } from './applyRuns'
-import { getSidecar, init } from './connection'
+import { reactive } from 'vue'
+import { getSidecar } from './connection'
+import { beginWithResume, easyApplyDryRun, externalApply, loadResume, resume } from './launchInputs'
+import { linkedInOptions, NOT_READY, prepareLaunch, refused } from './launchParams'
 import {
-  beginWithResume,
-  easyApplyDryRun,
-  externalApply,
-  filtersCopy,
-  loadResume,
-  resume,
-  storedFilters,
-} from './launchInputs'
-import { freshReviewState, markRunning, resetChannel, state, watchRunEnd } from './runChannel'
+  freshReviewState,
+  markRunning,
+  resetChannel,
+  state,
+  watchRunEnd,
+  type LegacyRunState,
+  type ReviewQueue,
+} from './runChannel'
 import { claimStart } from './startMark'
 import { beginInEpoch } from './storeEpoch'
 import { plainCopy } from './storedRecord'
@@ -19,7 +19,6 @@ import { plainCopy } from './storedRecord'
 /** Collecting vacancies for review, and the run over the chosen ones. */
 
 type ReviewResult = { ok: true } | { ok: false; error: string }
-const NOT_READY = refused('not_ready')
 
 let collecting: object | null = null
 
@@ -44,27 +43,19 @@ async function collect(params: ReviewCollectParams): Promise<ReviewResult> {
   const { platform } = params
   const check = platform === 'linkedin' && easyApplyDryRun.value
   const external = plainCopy(externalApply)
-  const hhFilters = storedFilters.hh.state.value === 'ready' ? filtersCopy('hh') : null
+  const prepared = await prepareLaunch(platform, isCurrent)
+  if (!prepared.ok) return prepared
+  const { client, filters } = prepared
 
-  const client = await init()
-  if (!client || !isCurrent()) return NOT_READY
-  if (!(await storedFilters[platform].load(() => client))) {
-    return isCurrent() ? refused('filters_unavailable') : NOT_READY
-  }
-  if (!isCurrent()) return NOT_READY
-  const filters = (platform === 'hh' && hhFilters) || filtersCopy(platform)
-  if (platform === 'linkedin' && !(await loadResume({ force: true }))) return NOT_READY
-  if (!isCurrent()) return NOT_READY
-
-  const queue = reactive({
+  const queue = reactive<ReviewQueue>({
     ...freshReviewState(),
-    state: 'collecting' as const,
+    state: 'collecting',
     platform,
     ...(check && { checkMode: true }),
   })
   state.review = queue
   const giveUp = (error: string) => {
-    if (toRaw(state.review) === toRaw(queue) && queue.state === 'collecting') state.review.state = 'idle'
+    if (state.review === queue && queue.state === 'collecting') queue.state = 'idle'
     return refused(error)
   }
 
@@ -134,8 +125,11 @@ async function startReviewRun(selectedIds: string[], useCoverLetter: boolean): P
   if (!answer.ok) return refused(answer.error ?? 'not_ready')
 
   state.review = freshReviewState()
-  // A run that has already ended has left its log and its result, which stay.
-  if (hasEnded()) return { ok: true }
+  if (hasEnded()) {
+    // The run has left its log and its result already.
+    Object.assign(state, { runKind: 'apply', platform } satisfies Partial<LegacyRunState>)
+    return { ok: true }
+  }
   resetChannel('apply', platform)
   if (isLinkedIn && checkMode) {
     state.liveStats = {

@@ -2,7 +2,7 @@ import { setSignOutReset } from '@/auth'
 import { clearLinkedInAnswerDrafts } from '@/lib/linkedinAnswers'
 import type { SidecarClient, SidecarHealth } from '@/lib/SidecarClient'
 import { reactive, toRefs } from 'vue'
-import { linkedinScheduleParams, retryLinkedInVacancy, startApply } from './applyRuns'
+import { retryLinkedInVacancy, startApply } from './applyRuns'
 import { cancel } from './cancelRun'
 import { connectionRevision, getSidecar, init, resetConnection, setConnectionDuties } from './connection'
 import {
@@ -26,6 +26,7 @@ import {
   storedFilters,
   storedRunSettings,
 } from './launchInputs'
+import { linkedinScheduleParams } from './launchParams'
 import { startNetworking } from './networkingRuns'
 import * as profileTools from './profileTools'
 import {
