@@ -10,6 +10,7 @@ import { Api } from './http/Api'
 import { answerCrossOrigin } from './http/crossOrigin'
 import { identityWebsite } from './identity/identityWebsite'
 import { Service } from './Service'
+import { downloadWebsite } from './website/downloadWebsite'
 
 /** The service's front refuses larger bodies before the application sees them, with a page of its own. */
 const MAX_BODY_BYTES = 10 * 1024 * 1024
@@ -29,7 +30,7 @@ export async function createService(options: {
   const service = new Service(loadScenario(scenario).service, tokenKey)
   const faults = new Faults()
   const control = controlRoutes(service, faults)
-  const websites = [signInWebsite(service), identityWebsite(service)]
+  const websites = [signInWebsite(service), identityWebsite(service), downloadWebsite()]
   const api = new Api(service, apiEndpoints(service))
 
   async function handle(request: IncomingMessage, response: ServerResponse): Promise<void> {

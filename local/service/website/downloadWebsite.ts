@@ -1,0 +1,13 @@
+import { Router } from '../../shared/http'
+import { paragraph, sendPage } from './pages'
+
+/** Where an application that is too old sends its user. */
+export function downloadWebsite(): Router {
+  return new Router().on('GET', '/desktop', (call) =>
+    sendPage(
+      call,
+      'Zelvora для компьютера',
+      paragraph('Здесь сервис отдаёт новую версию приложения. У локального сервиса её нет.'),
+    ),
+  )
+}
