@@ -1,0 +1,137 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { defineComponent, h, ref } from 'vue'
+import { createMemoryHistory, createRouter, onBeforeRouteLeave, RouterView } from 'vue-router'
+import ConfirmModal from '@shared/components/ConfirmModal.vue'
+import { useToastState } from '@shared/composables/useToast'
+import { initAuth } from '@/auth'
+import type { RawTask } from '@/lib/SidecarClient'
+import { resetRunStore, useRunStore } from '@/stores/run'
+import { playSidecar, refusal } from '../../../../test/ui/playedSidecar'
+import GlobalTaskDrawer from './GlobalTaskDrawer.vue'
+
+const store = useRunStore()
+let sidecar: ReturnType<typeof playSidecar>
+/** What the page's leave question got as its answer. */
+let answer: (leave: boolean) => void
+
+const minute = (n: number) => new Date(Date.UTC(2026, 0, 1, 10, n)).toISOString()
+const task = (id: string, fields: Partial<RawTask> = {}): RawTask => ({
+  task_id: id,
+  kind: 'apply',
+  platform: 'hh',
+  state: 'running',
+  created_at: minute(0),
+  updated_at: minute(1),
+  payload: { params: { query: id } },
+  ...fields,
+})
+
+/** A page with unsaved work. */
+const Draft = defineComponent(() => {
+  const asking = ref(false)
+  onBeforeRouteLeave(() => {
+    asking.value = true
+    return new Promise<boolean>((resolve) => (answer = resolve)).finally(() => (asking.value = false))
+  })
+  return () => (asking.value ? h(ConfirmModal, { title: 'Уйти?', onConfirm: () => answer(true) }) : h('p'))
+})
+
+async function open(...tasks: RawTask[]) {
+  sidecar.tasks = tasks
+  await store.init()
+  const router = createRouter({
+    history: createMemoryHistory(),
+    routes: [
+      { path: '/', component: Draft },
+      { path: '/:page', component: { render: () => null } },
+    ],
+  })
+  await router.push('/')
+  const close = vi.fn()
+  const App = () => [h(RouterView), h(GlobalTaskDrawer, { open: true, onClose: close })]
+  mount(App, { attachTo: document.body, global: { plugins: [router] } })
+  await flushPromises()
+  return { router, close }
+}
+
+const dialog = (name: string) =>
+  document.querySelector<HTMLElement>(`[role$="dialog"][aria-label="${name}"]`)!
+const text = (selector: string) =>
+  [...dialog('Все задачи').querySelectorAll(selector)].map((element) =>
+    element.textContent.replace(/\s+/g, ' ').trim(),
+  )
+const button = (name: string) =>
+  [...document.querySelectorAll('button')].find((each) => each.textContent.trim() === name)!
+const escape = () =>
+  document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
+
+beforeEach(async () => {
+  sidecar = playSidecar()
+  await initAuth()
+})
+afterEach(resetRunStore)
+
+it('lists every task once: at work, in the order of the queue, waiting for the user, and the last results', async () => {
+  const ended = { state: 'completed', attention: null }
+  await open(
+    ...Array.from({ length: 10 }, (_, n) => task(`done ${n}`, { ...ended, finished_at: minute(n) })),
+    task('late', { state: 'queued', created_at: minute(5) }),
+    task('early', { state: 'pending', created_at: null, timestamps: { created_at: minute(4) } }),
+    task('stopped', { platform: 'avito', state: 'needs_attention', finished_at: minute(3) }),
+    task('captcha', { platform: 'linkedin', attention: { type: 'captcha' } }),
+  )
+  expect(text('h4')).toEqual([
+    'Выполняются 1',
+    'captcha',
+    'В очереди 2',
+    'early',
+    'late',
+    'Требует действия 1',
+    'stopped',
+    'Недавние 8',
+    ...[9, 8, 7, 6, 5, 4, 3, 2].map((n) => `done ${n}`),
+  ])
+  expect(text('.more')).toEqual(['Показаны последние 8 из 10 запусков.'])
+  expect(text('.asking')).toEqual(['2 задачи требуют действия'])
+  expect(text('.lane')).toEqual(['hhhh.ru2 ждёт', 'inLinkedIn1 идёт', 'avAvitoсвободна'])
+})
+
+it('stays until the page has let the user go, under the page’s own question', async () => {
+  const { router, close } = await open(task('a', { kind: 'networking' }))
+  button('Открыть').click()
+  await flushPromises()
+  const layer = (name: string) => dialog(name).closest('body > *')!
+  expect([layer('Уйти?').hasAttribute('inert'), layer('Все задачи').hasAttribute('inert')]).toEqual([
+    false,
+    true,
+  ])
+  expect(close).not.toHaveBeenCalled()
+
+  button('Подтвердить').click()
+  await flushPromises()
+  expect(router.currentRoute.value.path).toBe('/networking')
+  expect(close).toHaveBeenCalledOnce()
+})
+
+it('leaves the choice of a new resume on Escape, and only then itself', async () => {
+  const { close } = await open(
+    task('a', { platform: 'linkedin', state: 'failed', error: 'resume_needed', finished_at: minute(2) }),
+  )
+  button('Выбрать новое резюме').click()
+  await flushPromises()
+  escape()
+  await flushPromises()
+  expect([dialog('Восстановить с новым резюме'), close.mock.calls.length]).toEqual([null, 0])
+  escape()
+  expect(close).toHaveBeenCalledOnce()
+})
+
+it('says when a task could not be stopped, and lets the user try again', async () => {
+  await open(task('a'))
+  sidecar.on['POST /tasks/a/cancel'] = () => refusal(500)
+  button('Остановить').click()
+  await flushPromises()
+  expect(useToastState().toasts.value.at(-1)?.message).toBe('Не удалось остановить задачу.')
+  expect(button('Остановить').getAttribute('aria-disabled')).toBeNull()
+})

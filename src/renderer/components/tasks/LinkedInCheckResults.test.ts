@@ -1,0 +1,35 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { afterEach, expect, it } from 'vitest'
+import { useToastState } from '@shared/composables/useToast'
+import { initAuth } from '@/auth'
+import { resetRunStore } from '@/stores/run'
+import { playSidecar, refusal } from '../../../../test/ui/playedSidecar'
+import LinkedInCheckResults from './LinkedInCheckResults.vue'
+
+afterEach(resetRunStore)
+
+it('frees a vacancy for another try once, wherever it is listed, and only when the sidecar agrees', async () => {
+  const sidecar = playSidecar()
+  await initAuth()
+  const reset = 'POST /linkedin-answers/attempts/reset'
+  sidecar.on['GET /linkedin-answers'] = () => ({ owner_id: 42 })
+  sidecar.on[reset] = () => refusal(409, 'already_applied')
+  const url = 'https://www.linkedin.com/jobs/view/7/'
+  const unconfirmed = { title: 'QA', url, reason: 'submission_unknown' }
+  const list = mount(LinkedInCheckResults, { props: { results: [unconfirmed, unconfirmed] } })
+  const ways = () => list.findAll('button').filter((button) => button.text().includes('разрешить повтор'))
+  const press = async () => {
+    await Promise.all(ways().map((button) => button.trigger('click')))
+    await flushPromises()
+  }
+
+  await press()
+  expect(useToastState().toasts.value.at(-1)?.message).toContain('Не удалось снять блокировку.')
+  expect(ways()).toHaveLength(2)
+
+  sidecar.on[reset] = () => ({ ok: true })
+  await press()
+  expect(list.text().match(/Блокировка снята/g)).toHaveLength(2)
+  expect(ways()).toHaveLength(0)
+  expect(sidecar.sent(reset)).toEqual(Array(2).fill({ expected_owner_id: 42, vacancy_url: url }))
+})

@@ -1,0 +1,62 @@
+import { expect, it } from 'vitest'
+import type { SidecarTask } from '@/lib/SidecarClient'
+import { attentionOf, issueOf, stateLabel, statsText, targetLabel, titleOf } from './taskWords'
+
+const task = (fields: Partial<SidecarTask>): SidecarTask => ({
+  task_id: 'a',
+  kind: 'apply',
+  platform: 'linkedin',
+  state: 'running',
+  progress: 0,
+  payload: {},
+  ...fields,
+})
+const failed = { state: 'failed', finished_at: '2026-01-01T10:00:00Z' }
+const check = { params: { query: 'QA', easy_apply_dry_run: true, target_vacancies: 21 } }
+
+it.each<[(task: SidecarTask) => string, Partial<SidecarTask>, string]>([
+  [titleOf, { payload: check }, 'Проверка без отправки · QA'],
+  [titleOf, { payload: check, platform: 'hh' }, 'QA'],
+  [targetLabel, { payload: check }, '21 вакансия'],
+  [targetLabel, { kind: 'networking', payload: { limit: 3 } }, '3 контакта'],
+  [stateLabel, { state_label: 'captcha' }, 'Ожидает решения капчи'],
+  [stateLabel, { state_label: 'manual_submit' }, 'manual_submit'],
+  // What a step was called means nothing any more once the task has ended.
+  [stateLabel, { ...failed, state_label: 'running' }, 'Ошибка'],
+  [stateLabel, { ...failed, result: { recovered_to: 'b' } }, 'Восстановлена'],
+  [
+    issueOf,
+    { ...failed, error: 'auth_required' },
+    'Сессия LinkedIn истекла — войди заново на главном экране.',
+  ],
+  [issueOf, { ...failed, error: 'constructor' }, 'constructor'],
+  [
+    issueOf,
+    { state: 'queued', waiting_reason: 'platform_lane_busy', error: 'network' },
+    'LinkedIn занят другой задачей — эта задача ждёт своей очереди.',
+  ],
+  [
+    attentionOf,
+    { attention: { type: 'network', message: '' } },
+    'Нет связи с сервером Zelvora. Проверь интернет и повтори.',
+  ],
+  [attentionOf, { attention: {} }, 'Открой рабочее окно браузера и заверши действие.'],
+  [
+    statsText,
+    { payload: check, result: { checked: 2, needs_input: 1 }, stats: { checked: 9 } },
+    '2 готово · 1 нужны ответы · 0 нужно резюме · 0 ошибок',
+  ],
+  [statsText, { stats: { applied: 11, skipped: 2, errors: 1 } }, '11 откликов · 2 пропущено · 1 ошибка'],
+  [statsText, {}, ''],
+  [
+    statsText,
+    {
+      kind: 'networking',
+      result: { skip_reasons: { discovered: 4, invites_sent: 2 } },
+      stats: { discovered: 9 },
+    },
+    '4 найдено · 2 инвайта',
+  ],
+])('%o says of %j: %s', (words, fields, text) => {
+  expect(words(task(fields))).toBe(text)
+})
