@@ -1,0 +1,25 @@
+import { expect, it } from 'vitest'
+import { json, playService } from '../../../test/ui/playedService'
+import { jwtOf, playSidecar } from '../../../test/ui/playedSidecar'
+import { initAuth } from '@/auth'
+import { getDashboard } from './server'
+
+it.each([
+  ['its own words', json({ detail: 'Код не подошёл' }, 422), 'Код не подошёл'],
+  ['a list of faults in the request', json({ detail: [{ msg: 'required' }] }, 422), 'Ошибка сервера (422)'],
+  ['a page', new Response('<h1>Bad gateway</h1>', { status: 502 }), 'Ошибка сервера (502)'],
+])('words a refusal that comes with %s', async (_, answer, message) => {
+  playService(() => answer)
+  await expect(getDashboard()).rejects.toThrow(message)
+})
+
+it('sends only a token that is still good', async () => {
+  const sidecar = playSidecar(jwtOf('42'))
+  for (const token of [jwtOf('42'), jwtOf('42', '', 1000)]) {
+    sidecar.hostToken = token
+    await initAuth()
+    await getDashboard()
+  }
+  const sent = sidecar.calls.map(({ headers }) => headers.get('Authorization'))
+  expect(sent).toEqual([`Bearer ${jwtOf('42')}`, null])
+})
