@@ -1,0 +1,84 @@
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, it, onTestFinished } from 'vitest'
+import { launchApp } from '../../scripts/lib/app.mjs'
+import { build } from '../../scripts/lib/build.mjs'
+
+type App = Awaited<ReturnType<typeof launchApp>>
+
+beforeAll(() => build(), 120_000)
+
+/** The bodies that the sidecar has got, by method and path. */
+async function sent(app: App, method: string, path: string): Promise<Record<string, unknown>[]> {
+  const { requests } = (await app.sidecar(`/__control/requests?path=${path}`)) as {
+    requests: { method: string; body: Record<string, unknown> }[]
+  }
+  return requests.filter((request) => request.method === method).map(({ body }) => body)
+}
+
+/** What an earlier version of the application may have left with the sidecar. */
+async function store(app: App, board: string, filters: unknown) {
+  await app.page.getByText('Вход сохранён').first().waitFor()
+  await app.sidecar(`/filters?platform=${board}`, { method: 'PUT', body: JSON.stringify(filters) })
+}
+
+async function start(page: Page, query: string) {
+  await page.getByLabel('Поисковый запрос').fill(query)
+  await page.getByLabel('Поисковый запрос').press('Enter')
+}
+
+it('sends the filters that were chosen, by keyboard too, with what it does not know of them', async () => {
+  const app = await launchApp({ route: '/run' })
+  onTestFinished(app.close)
+  const { page } = app
+  await store(app, 'hh', { work_format: 'HYBRID', salary_min: 155_555, from_elsewhere: 7 })
+  await page.reload()
+
+  const section = page.getByRole('button', { name: /^Фильтры/ })
+  await section.filter({ hasText: 'Гибрид · от 155' }).press('Enter')
+  await page.getByRole('button', { name: 'Удалённо', exact: true }).press('Space')
+  await page.getByLabel('Поиск отрасли').fill('банк')
+  await page.getByRole('button', { name: 'Банк · Финансовый сектор' }).press('Enter')
+  const area = page.getByRole('combobox', { name: 'Своя страна или город' })
+  await area.pressSequentially('соч')
+  await page.getByRole('option', { name: 'Сочи' }).waitFor()
+  await area.press('ArrowDown')
+  await area.press('Enter')
+  await page.getByRole('button', { name: 'Убрать Сочи' }).waitFor()
+  await section.press('Enter')
+  expect(await sent(app, 'POST', '/tasks')).toEqual([])
+
+  await start(page, 'аналитик')
+  await expect.poll(() => sent(app, 'POST', '/tasks')).toHaveLength(1)
+  const [task] = await sent(app, 'POST', '/tasks')
+  const { filters } = task!.params as { filters: unknown }
+  expect(filters).toMatchObject({
+    work_format: 'HYBRID,REMOTE',
+    industries: '43.647',
+    area_codes: '237',
+    salary_min: 155_555,
+    from_elsewhere: 7,
+  })
+  expect((await sent(app, 'PUT', '/filters')).at(-1)).toEqual(filters)
+})
+
+it('starts nothing and overwrites nothing while the stored filters cannot be read', async () => {
+  const app = await launchApp({ route: '/run' })
+  onTestFinished(app.close)
+  const { page } = app
+  const stored = { location: 'Serbia', experience: '4', from_elsewhere: 7 }
+  await store(app, 'linkedin', stored)
+  const unreadable = { method: 'GET', path: '/filters', status: 200, body: ['not', 'a', 'record'] }
+  await app.sidecar('/__control/faults', { method: 'POST', body: JSON.stringify(unreadable) })
+
+  await page.getByRole('radio', { name: 'LinkedIn' }).check()
+  const alert = page.getByRole('alert').filter({ hasText: 'Не удалось загрузить сохранённые фильтры' })
+  await alert.waitFor()
+  await start(page, 'analyst')
+  expect(await page.getByRole('button', { name: 'Добавить задачу' }).isDisabled()).toBe(true)
+
+  await app.sidecar('/__control/faults', { method: 'DELETE' })
+  await alert.getByRole('button', { name: 'Повторить загрузку' }).click()
+  await page.getByRole('button', { name: /^Фильтры.*Serbia · уровень: Senior/ }).waitFor()
+  expect(await app.sidecar('/filters?platform=linkedin')).toEqual(stored)
+  expect(await sent(app, 'POST', '/tasks')).toEqual([])
+})
