@@ -1,0 +1,54 @@
+import { execFileSync, spawn } from 'node:child_process'
+import { mkdirSync, readFileSync, readdirSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { ensureBrowser } from './setup.mjs'
+
+/**
+ * Installs a package below `folder`, with a home of its own. An installed copy takes no development switches, so
+ * its browser is one that shows nothing and lets itself be driven.
+ * @param {{ archive: string, folder: string }} options
+ */
+export function installCopy({ archive, folder }) {
+  const root = join(folder, 'app')
+  const home = join(folder, 'home')
+  const browser = join(folder, 'browser')
+  mkdirSync(home)
+  execFileSync('tar', ['-xzf', archive, '-C', folder])
+  execFileSync(join(folder, basename(archive, '.tar.gz'), 'install.sh'), [root])
+  const headless = `exec ${ensureBrowser()} --headless=new --remote-debugging-port=0 "$@"`
+  writeFileSync(browser, `#!/bin/sh\n${headless}\n`, { mode: 0o755 })
+  return {
+    root,
+    userData: join(home, '.config', 'zelvora'),
+    start: () =>
+      spawn(join(root, 'current', 'zelvora'), {
+        env: { PATH: process.env.PATH, HOME: home, ZELVORA_BROWSER: browser, ZELVORA_SIDECAR: '/ignored' },
+        stdio: 'ignore',
+      }),
+  }
+}
+
+/** The running programs that were started from a folder. @param {string} folder */
+export function processesOf(folder) {
+  return readdirSync('/proc')
+    .filter((name) => /^\d+$/.test(name))
+    .filter((pid) => {
+      try {
+        return readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes(folder)
+      } catch {
+        return false
+      }
+    })
+    .map(Number)
+}
+
+/** Ends whatever still runs from a folder. @param {string} folder */
+export function killProcessesOf(folder) {
+  for (const pid of processesOf(folder)) {
+    try {
+      process.kill(pid, 'SIGKILL')
+    } catch {
+      // it ended by itself just now
+    }
+  }
+}
