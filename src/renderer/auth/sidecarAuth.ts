@@ -12,7 +12,7 @@ interface AuthSync {
   outcome: Promise<void>
 }
 
-let activeSync: AuthSync | null = null
+let activeAuthSync: AuthSync | null = null
 
 /**
  * Brings the sidecar's token and the window's in step: a renewed one is taken over, a missing one is given back
@@ -21,37 +21,39 @@ let activeSync: AuthSync | null = null
 export function syncSidecarAuth(client: SidecarClient, restore = false): Promise<void> {
   const { token: expected, generation, requiresLogin } = authState
   if (expected === null || requiresLogin) return Promise.resolve()
-  if (activeSync && isCurrent(activeSync) && activeSync.client.sameConnection(client)) {
-    activeSync.restore ||= restore
-    return activeSync.outcome
+  if (activeAuthSync && isCurrentAuthSync(activeAuthSync) && activeAuthSync.client.sameConnection(client)) {
+    activeAuthSync.restore ||= restore
+    return activeAuthSync.outcome
   }
   const sync: AuthSync = { client, expected, generation, restore, outcome: Promise.resolve() }
-  activeSync = sync
+  activeAuthSync = sync
   sync.outcome = run(sync)
   return sync.outcome
 }
 
 async function run(sync: AuthSync): Promise<void> {
   try {
-    await syncOnce(sync)
+    await syncSidecarAuthOnce(sync)
   } catch (error) {
-    if (isCurrent(sync)) throw error
+    if (isCurrentAuthSync(sync)) throw error
   } finally {
-    if (activeSync === sync) activeSync = null
+    if (activeAuthSync === sync) activeAuthSync = null
   }
 }
 
-function isCurrent(sync: AuthSync): boolean {
-  return activeSync === sync && authState.generation === sync.generation && authState.token === sync.expected
+function isCurrentAuthSync(sync: AuthSync): boolean {
+  return (
+    activeAuthSync === sync && authState.generation === sync.generation && authState.token === sync.expected
+  )
 }
 
-async function syncOnce(sync: AuthSync): Promise<void> {
+async function syncSidecarAuthOnce(sync: AuthSync): Promise<void> {
   const { client, expected, generation } = sync
   const owner = accountIdOf(expected)
   const isOwners = ({ user_id: id }: SidecarAuthSession) => String(id) === owner
 
   let session = await client.authSession()
-  if (!isCurrent(sync)) return
+  if (!isCurrentAuthSync(sync)) return
 
   if (sync.restore && !(session.has_token && isOwners(session))) {
     try {
@@ -60,16 +62,16 @@ async function syncOnce(sync: AuthSync): Promise<void> {
       if (error instanceof SidecarRequestError && error.status === 401) requireLogin(expected, generation)
       throw error
     }
-    if (!isCurrent(sync)) return
+    if (!isCurrentAuthSync(sync)) return
     session = await client.authSession()
-    if (!isCurrent(sync)) return
+    if (!isCurrentAuthSync(sync)) return
   }
 
   if (session.has_token === false) return requireLogin(expected, generation)
   if (!session.jwt || !isOwners(session) || session.jwt === expected) return
 
   const renewed = await storeRenewed(session.jwt, expected)
-  if (!isCurrent(sync)) return
+  if (!isCurrentAuthSync(sync)) return
   takeToken(renewed)
   authState.generation++
 }

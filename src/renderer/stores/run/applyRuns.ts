@@ -11,7 +11,7 @@ import {
 } from './launchInputs'
 import { buildApplyParams, NOT_READY, prepareLaunch, refused } from './launchParams'
 import { markRunning, resetChannel, state, watchRunEnd } from './runChannel'
-import { claimStart } from './startMark'
+import { claimStarting } from './startMark'
 import { plainCopy } from './storedRecord'
 import { hasScheduledTasks } from './taskMirror'
 import { createTask } from './taskRequests'
@@ -21,7 +21,7 @@ export type StartResult = { ok: true; task_id?: string } | { ok: false; error: s
 
 /** Starts a run with the launch form as it stands now. */
 export async function startApply(): Promise<StartResult> {
-  const release = claimStart()
+  const release = claimStarting()
   if (!release) return refused('starting')
   try {
     return await startWithCopies()

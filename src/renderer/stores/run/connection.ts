@@ -54,20 +54,20 @@ export const getSidecar = (): SidecarClient | null => sidecar
 export function init(): Promise<SidecarClient | null> {
   if (initPromise) return initPromise
   const isCurrent = beginInEpoch()
-  initPromise = connect(isCurrent).then((client) => {
+  initPromise = doInit(isCurrent).then((client) => {
     if (!client && isCurrent()) initPromise = null
     return client
   })
   return initPromise
 }
 
-async function connect(isCurrent: () => boolean): Promise<SidecarClient | null> {
+async function doInit(isCurrent: () => boolean): Promise<SidecarClient | null> {
   try {
     // Before the first attempt, so that a sidecar slower than all the retries still gets its link.
     stopLifecycle ??= window.desktop?.onSidecarEvent((event) => {
       if (event.state === 'ready') onSidecarReady(event.info)
     })
-    const client = await reachSidecar(isCurrent)
+    const client = await getSidecarReady(isCurrent)
     if (!isCurrent()) return null
     sidecar = client
     await syncSidecarAuth(client, true)
@@ -92,7 +92,7 @@ async function connect(isCurrent: () => boolean): Promise<SidecarClient | null> 
  * Asks the host for the sidecar until one answers: for some eight seconds, and at once when the host reports it
  * ready. Right after a crash the host may still name the dead one.
  */
-async function reachSidecar(isCurrent: () => boolean): Promise<SidecarClient> {
+async function getSidecarReady(isCurrent: () => boolean): Promise<SidecarClient> {
   const search = { askAgain: () => {} }
   searching = search
   try {
@@ -133,7 +133,7 @@ function openStream(client: SidecarClient, isCurrent: () => boolean): void {
     () => {
       if (!isCurrent() || state.connectionLost) return
       state.connectionLost = true
-      void reconnect()
+      void reconnectReadySidecar()
     },
     () => {
       if (!isCurrent()) return
@@ -150,11 +150,11 @@ function onSidecarReady(info: SidecarInfo | null): void {
   if (initPromise && info && sidecar?.sameConnection(new SidecarClient(info))) return
   // Whatever is still being tried leads to the former sidecar.
   reconnectPromise = null
-  void reconnect()
+  void reconnectReadySidecar()
 }
 
 /** Replaces the link; everything that still waits for the former one is overtaken. */
-function reconnect(): Promise<void> {
+function reconnectReadySidecar(): Promise<void> {
   if (reconnectPromise) return reconnectPromise
   const attempt = replaceLink().finally(() => {
     if (reconnectPromise === attempt) reconnectPromise = null

@@ -171,7 +171,7 @@ export async function persistRunSettings(): Promise<void> {
 /** Platforms whose load the loss of the link has cut off. */
 const cutLoads = new Set<'linkedin' | 'avito'>()
 
-export function cutFilterLoads(): void {
+export function resetTransientState(): void {
   storedFilters.hh.cut()
   storedRunSettings.cut()
   for (const platform of ['linkedin', 'avito'] as const) {

@@ -4,7 +4,7 @@ import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { init } from './connection'
 import { markRunning, resetChannel, state, watchRunEnd } from './runChannel'
-import { claimStart } from './startMark'
+import { claimStarting } from './startMark'
 import { beginInEpoch } from './storeEpoch'
 import { plainCopy } from './storedRecord'
 import { createTask } from './taskRequests'
@@ -14,7 +14,7 @@ export async function startNetworking(wanted: NetworkingParams): Promise<boolean
   const isCurrent = beginInEpoch()
   const client = await init()
   if (!client || !isCurrent()) return false
-  const release = claimStart()
+  const release = claimStarting()
   if (!release) return false
   const fail = (message: string): false => {
     if (isCurrent()) useToast().error(message)

@@ -12,7 +12,7 @@ import {
   type LegacyRunState,
   type ReviewQueue,
 } from './runChannel'
-import { claimStart } from './startMark'
+import { claimStarting } from './startMark'
 import { beginInEpoch } from './storeEpoch'
 import { plainCopy } from './storedRecord'
 
@@ -98,7 +98,7 @@ export async function refreshReviewQueue(): Promise<void> {
 
 /** Applies to the chosen vacancies. */
 export async function reviewStart(selectedIds: string[], useCoverLetter: boolean): Promise<ReviewResult> {
-  const release = claimStart()
+  const release = claimStarting()
   if (!release) return refused('starting')
   try {
     return await startReviewRun([...selectedIds], useCoverLetter)

@@ -83,14 +83,14 @@ const freshState = (): LegacyRunState => ({
 
 export const state = reactive(freshState())
 
-const mirroredTaskId = ref<string | null>(null)
+const mirroredManagedTaskId = ref<string | null>(null)
 let endedRuns = 0
 
 /** A run of the sidecar's single-run channel is going on, not a task. */
-export const legacyRunActive = computed(() => state.running && mirroredTaskId.value === null)
+export const legacyRunActive = computed(() => state.running && mirroredManagedTaskId.value === null)
 
 export function resetRunChannel(): void {
-  mirroredTaskId.value = null
+  mirroredManagedTaskId.value = null
   Object.assign(state, freshState())
 }
 
@@ -99,11 +99,11 @@ export function syncLegacyTaskState(preferredId?: string): void {
   const preferred = preferredId === undefined ? undefined : taskById(preferredId)
   const task = preferred && isTaskActive(preferred) ? preferred : tasks.value.find(isTaskActive)
   if (!task) {
-    if (mirroredTaskId.value !== null) state.running = state.stopping = false
-    mirroredTaskId.value = null
+    if (mirroredManagedTaskId.value !== null) state.running = state.stopping = false
+    mirroredManagedTaskId.value = null
     return
   }
-  mirroredTaskId.value = task.task_id
+  mirroredManagedTaskId.value = task.task_id
   Object.assign(state, {
     runKind: task.kind === 'networking' ? 'networking' : 'apply',
     running: true,

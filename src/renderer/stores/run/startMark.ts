@@ -3,7 +3,7 @@ import { state } from './runChannel'
 let holder: object | null = null
 
 /** Claims the one start that may be under way; gives its release, or null while another holds it. */
-export function claimStart(): (() => void) | null {
+export function claimStarting(): (() => void) | null {
   if (state.starting) return null
   const token = (holder = {})
   state.starting = true

@@ -21,7 +21,7 @@ export function removeEventListeners(): void {
   listeners.clear()
 }
 
-export function applyStreamEvent(event: SidecarStreamEvent): void {
+export function onSidecarEvent(event: SidecarStreamEvent): void {
   for (const { listener } of [...listeners]) {
     try {
       listener(event)
@@ -45,7 +45,7 @@ export function applyStreamEvent(event: SidecarStreamEvent): void {
       return
     case 'progress':
     case 'run_finished':
-      if (event.task_id) applyTaskProgress(event.task_id, event)
+      if (event.task_id) onTaskProgress(event.task_id, event)
       else applyRunProgress(event)
       return
     case 'captcha':
@@ -78,7 +78,7 @@ function showTask(taskId: string): void {
   syncLegacyTaskState(taskId)
 }
 
-function applyTaskProgress(taskId: string, event: RunProgressEvent): void {
+function onTaskProgress(taskId: string, event: RunProgressEvent): void {
   appendTaskLog(taskId, event.state ?? '', event.message)
   const task = taskById(taskId)
   if (!task) {

@@ -25,12 +25,12 @@ export const taskLogs = reactive<Record<string, TaskLogLine[]>>({})
 export const taskActions = reactive<Record<string, TaskAction>>({})
 
 /** Each accepted version of any task takes the next number. */
-const revisions = new Map<string, number>()
-let revisionSequence = 0
+const taskRevisions = new Map<string, number>()
+let taskRevisionSequence = 0
 let nextLogId = 1
 
-export const taskRevision = (taskId: string) => revisions.get(taskId) ?? 0
-export const latestRevision = () => revisionSequence
+export const taskRevision = (taskId: string) => taskRevisions.get(taskId) ?? 0
+export const latestRevision = () => taskRevisionSequence
 export const taskById = (taskId: string) => tasks.value.find((task) => task.task_id === taskId)
 
 export function logLine(state: string, message: string): TaskLogLine {
@@ -53,7 +53,7 @@ export function upsertTask(
   if (mirrored && taskActions[id] === 'retry' && isTaskRetryable(mirrored) && starts) delete taskLogs[id]
 
   tasks.value = mirrored ? tasks.value.with(index, task) : [...tasks.value, task]
-  revisions.set(id, ++revisionSequence)
+  taskRevisions.set(id, ++taskRevisionSequence)
   hydrateTaskLog(task)
   return true
 }
@@ -86,8 +86,8 @@ function hydrateTaskLog(task: SidecarTask): void {
 export function resetTaskMirror(): void {
   tasks.value = []
   maxParallel.value = 1
-  revisions.clear()
-  revisionSequence = 0
+  taskRevisions.clear()
+  taskRevisionSequence = 0
   nextLogId = 1
   for (const id of Object.keys(taskLogs)) delete taskLogs[id]
 }

@@ -96,7 +96,7 @@ async function takeChange(
   return true
 }
 
-const actionTokens = new Map<string, object>()
+const taskActionTokens = new Map<string, object>()
 
 /** One action per task at a time; its mark is there for the task's buttons. */
 async function actOnTask(
@@ -108,7 +108,7 @@ async function actOnTask(
   const client = getSidecar() ?? (await init())
   if (!client || !isCurrent() || taskActions[taskId]) return false
   const token = {}
-  actionTokens.set(taskId, token)
+  taskActionTokens.set(taskId, token)
   taskActions[taskId] = action
   try {
     return await act(client, isCurrent)
@@ -116,14 +116,14 @@ async function actOnTask(
     return false
   } finally {
     // After a reset the mark may be another user's.
-    if (actionTokens.get(taskId) === token) {
-      actionTokens.delete(taskId)
+    if (taskActionTokens.get(taskId) === token) {
+      taskActionTokens.delete(taskId)
       delete taskActions[taskId]
     }
   }
 }
 
 export function resetTaskActions(): void {
-  actionTokens.clear()
+  taskActionTokens.clear()
   for (const id of Object.keys(taskActions)) delete taskActions[id]
 }

@@ -8,7 +8,7 @@ import { connectionRevision, getSidecar, init, resetConnection, setConnectionDut
 import {
   arePlatformFiltersReady,
   clearResume,
-  cutFilterLoads,
+  resetTransientState,
   easyApplyDryRun,
   ensureHhFilters,
   ensurePlatformFilters,
@@ -39,7 +39,7 @@ import {
 import { endRun, legacyRunActive, markRunning, resetRunChannel, state } from './runChannel'
 import { resetStartMark } from './startMark'
 import { beginInEpoch } from './storeEpoch'
-import { applyStreamEvent, onEvent, removeEventListeners } from './streamEvents'
+import { onSidecarEvent, onEvent, removeEventListeners } from './streamEvents'
 import * as mirror from './taskMirror'
 import {
   cancelTask,
@@ -65,8 +65,8 @@ setConnectionDuties({
     void loadTasks(client)
     if (again) void reconcileAgain(client)
   },
-  apply: applyStreamEvent,
-  linkLost: cutFilterLoads,
+  apply: onSidecarEvent,
+  linkLost: resetTransientState,
   linkReplaced: resumeFilterLoads,
 })
 setSignOutReset(resetRunStore)
