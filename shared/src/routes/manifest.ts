@@ -1,5 +1,7 @@
 import type { Component } from 'vue'
 import type { RouteMeta } from 'vue-router'
+import { t } from '../i18n'
+import { plannedPage } from '../pages/plannedPage'
 
 /** A front end of the service; the desktop window is "desktop". */
 export type ShellName = string
@@ -16,5 +18,138 @@ export type SharedRoute = { path: string; apps: readonly ShellName[] } & (
     }
 )
 
+const APPS = ['desktop']
+
 /** The pages that the desktop window shares with the service's other front ends. */
-export const SHARED_ROUTES: readonly SharedRoute[] = []
+export const SHARED_ROUTES: readonly SharedRoute[] = [
+  {
+    path: '/replies',
+    apps: APPS,
+    component: plannedPage(() => t('Ответы за день')),
+    meta: { section: 'funnel', wide: true },
+  },
+  {
+    path: '/vacancies',
+    apps: APPS,
+    component: plannedPage(() => t('Вакансии')),
+    meta: { section: 'vacancies', wide: true },
+  },
+  {
+    path: '/applications',
+    apps: APPS,
+    component: plannedPage(() => t('История')),
+    meta: { section: 'funnel', wide: true },
+    metaByApp: { desktop: { section: 'funnel' } },
+  },
+  {
+    path: '/swipe',
+    apps: APPS,
+    component: plannedPage(() => t('Свайп')),
+    meta: { section: 'vacancies', wide: true },
+    metaByApp: { desktop: { section: 'vacancies' } },
+  },
+  {
+    path: '/market',
+    apps: APPS,
+    component: plannedPage(() => t('Рынок')),
+    meta: { section: 'vacancies', wide: true },
+  },
+  {
+    path: '/account/profile',
+    apps: APPS,
+    component: plannedPage(() => t('Профиль')),
+    meta: { section: 'account', wide: true },
+  },
+  {
+    path: '/account/ai',
+    apps: APPS,
+    component: plannedPage(() => t('AI и письма')),
+    meta: { section: 'account', wide: true },
+  },
+  {
+    path: '/account/automation',
+    apps: APPS,
+    component: plannedPage(() => t('Автоматизация')),
+    meta: { section: 'account', wide: true },
+  },
+  {
+    path: '/account',
+    apps: APPS,
+    component: plannedPage(() => t('Кабинет')),
+    meta: { section: 'account', wide: true },
+  },
+  {
+    path: '/hh-accounts',
+    apps: APPS,
+    component: plannedPage(() => t('Аккаунты HH')),
+    meta: { section: 'account', wide: true },
+  },
+  {
+    path: '/link-telegram',
+    apps: APPS,
+    component: plannedPage(() => 'Telegram'),
+    meta: { section: 'account' },
+  },
+  {
+    path: '/achievements',
+    apps: APPS,
+    component: plannedPage(() => t('Достижения')),
+    meta: { section: 'account', wide: true },
+  },
+  {
+    path: '/cover-letter',
+    apps: APPS,
+    component: plannedPage(() => t('Сопроводительные')),
+    meta: { section: 'resume' },
+  },
+  {
+    path: '/resume/history',
+    apps: APPS,
+    component: plannedPage(() => t('История')),
+    meta: { section: 'resume', wide: true },
+    metaByApp: { desktop: { section: 'resume' } },
+  },
+  {
+    path: '/roast',
+    apps: APPS,
+    component: plannedPage(() => t('Прожарка')),
+    meta: { section: 'resume', wide: true },
+    metaByApp: { desktop: { section: 'resume' } },
+  },
+  {
+    path: '/resume-builder',
+    apps: APPS,
+    component: plannedPage(() => t('Резюме с нуля')),
+    meta: { section: 'resume', wide: true },
+  },
+  {
+    path: '/checklist',
+    apps: APPS,
+    component: plannedPage(() => t('Чеклист')),
+    meta: { section: 'resume', wide: true },
+  },
+  { path: '/skill-tests', apps: APPS, component: plannedPage(() => t('Тесты')), meta: { section: 'resume' } },
+  {
+    path: '/linkedin-audit',
+    apps: APPS,
+    component: plannedPage(() => t('Аудит профиля')),
+    meta: { section: 'resume', wide: true },
+    metaByApp: { desktop: { section: 'linkedin' } },
+  },
+  {
+    path: '/linkedin-import',
+    apps: APPS,
+    component: plannedPage(() => t('Заполнить профиль')),
+    meta: { section: 'linkedin' },
+  },
+  {
+    path: '/radars',
+    apps: APPS,
+    component: plannedPage(() => t('Запуски')),
+    meta: { section: 'run', wide: true },
+  },
+  { path: '/schedule', apps: APPS, redirect: '/radars' },
+  { path: '/digest', apps: APPS, redirect: '/radars' },
+  { path: '/rewrite', apps: APPS, redirect: '/roast' },
+  { path: '/settings', apps: APPS, redirect: '/account/automation' },
+]
