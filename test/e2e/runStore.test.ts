@@ -58,6 +58,28 @@ it('takes over a token that the sidecar has renewed', async () => {
   expect(await inWindow('desktop.getToken().then((token) => `Bearer ${token}`)')).toBe(header)
 })
 
+it('continues a LinkedIn run with another resume, as a new task', async () => {
+  await inWindow("Object.assign(store.form, { platform: 'linkedin' })")
+  expect(await start('Аналитик')).toMatchObject({ ok: true })
+  await control('run', { stop: 'resume_needed' })
+  await waitFor("store.tasks.at(-1).error === 'resume_needed'")
+  const known = Number(await inWindow('store.tasks.length'))
+  const file = JSON.stringify(import.meta.filename)
+  expect(await inWindow(`store.recoverTaskResume(store.tasks.at(-1).task_id, ${file})`)).toBe(true)
+  await waitFor(`store.tasks[${known - 1}].result?.recovered_to === store.tasks[${known}]?.task_id`)
+  expect(await inWindow(`store.cancelTask(store.tasks[${known}].task_id)`)).toBe(true)
+  await waitFor('!store.hasScheduledTasks')
+})
+
+it('starts the old way with a sidecar that has no scheduler', async () => {
+  await inWindow("Object.assign(store.form, { platform: 'hh' })")
+  await control('faults', { method: 'POST', path: '/tasks', times: 1, status: 404, body: {} })
+  expect(await start('Аналитик')).toEqual({ ok: true })
+  expect(await inWindow('store.legacyRunActive')).toBe(true)
+  expect(await inWindow('store.cancel()')).toBe('sent')
+  await waitFor("store.state.result?.stop_reason === 'cancelled'")
+})
+
 it('collects vacancies, applies to the chosen ones, and shows the result', async () => {
   await control('pace', { speed: 50 })
   const wanted = "{ query: 'Аналитик', target_vacancies: 3, platform: 'hh' }"
