@@ -2,7 +2,13 @@ import type { Call, Router } from '../../shared/http'
 import { anything, flag, record, text, whole } from '../../service/http/fields'
 import { readBody, refuse } from '../body'
 import type { Sidecar } from '../Sidecar'
-import { type AnswerHub, isValidAnswer, questionKey, type SavedAnswer } from './answerHub'
+import {
+  type AnswerHub,
+  isValidAnswer,
+  questionKey,
+  type SavedAnswer,
+  type ScreeningQuestion,
+} from './answerHub'
 
 const owner = { expected_owner_id: whole() }
 const guard = { ...owner, expected_revision: whole() }
@@ -38,12 +44,20 @@ export function answerEndpoints(routes: Router, sidecar: Sidecar): void {
       const question = hub.questions.find(({ id }) => id === call.params.id)
       requireRevision(question, body.expected_revision)
       if (!question || !isValidAnswer(question, body.answer)) throw refuse(422, 'invalid_answer')
-      question.answer = body.answer
-      question.revision += 1
       const { label, options } = question.question
-      const scope = body.remember && question.can_remember ? '*' : question.vacancy_url
+      const key = questionKey(question.question)
+      const everywhere = body.remember && question.can_remember
+      // What other vacancies ask in the same words is answered along with it.
+      const sameOpen = (other: ScreeningQuestion) =>
+        everywhere && other.answer === null && questionKey(other.question) === key
+      for (const other of hub.questions) {
+        if (other !== question && !sameOpen(other)) continue
+        other.answer = body.answer
+        other.revision += 1
+      }
+      const scope = everywhere ? '*' : question.vacancy_url
       keepAnswer(hub, {
-        key: questionKey(question.question),
+        key,
         scope,
         question: { label, options },
         answer: body.answer,

@@ -13,7 +13,7 @@ export const routes: RouteRecordRaw[] = [
   { path: '/run', component: withChunkTimeout(() => import('@/pages/LocalRunPage.vue')), meta: { section: 'run' } },
   {
     path: '/linkedin-answers',
-    component: plannedPage(() => t('Анкета и ответы')),
+    component: withChunkTimeout(() => import('@/pages/LinkedInAnswersPage.vue')),
     meta: { section: 'linkedin' },
   },
   {

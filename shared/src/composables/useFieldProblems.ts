@@ -1,0 +1,42 @@
+import { reactive } from 'vue'
+import { interfaceLocale, t } from '../i18n'
+
+type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
+
+const FIELDS = ':is(input, textarea, select):invalid'
+
+function problemOf(field: Field): string {
+  const { validity } = field
+  const limit = (name: 'min' | 'max' | 'step') =>
+    Number(field.getAttribute(name)).toLocaleString(interfaceLocale.value)
+  if (validity.badInput) return t('Здесь нужно число.')
+  if (validity.rangeUnderflow) return t('Не меньше {p0}.', { p0: limit('min') })
+  if (validity.rangeOverflow) return t('Не больше {p0}.', { p0: limit('max') })
+  if (validity.stepMismatch) return t('С шагом {p0}.', { p0: limit('step') })
+  return t('Здесь нужен ответ.')
+}
+
+/**
+ * Lets the browser hold a form's fields to their own limits (`required`, `min`, `max`, `step`), and says under each
+ * field what is wrong, in the language of the interface. `v-on="listeners"` belongs on the form, `of(name)` is the
+ * `error` of the field with that name.
+ */
+export function useFieldProblems() {
+  const problems = reactive(new Map<string, string>())
+
+  const listeners = {
+    invalidCapture(event: Event) {
+      // The browser would say it in a bubble of its own.
+      event.preventDefault()
+      const field = event.target as Field
+      problems.set(field.name, problemOf(field))
+      if (field.form?.querySelector(FIELDS) === field) field.focus()
+    },
+    input({ target }: Event) {
+      const field = target as Field
+      if (field.validity.valid) problems.delete(field.name)
+    },
+  }
+
+  return { listeners, of: (name: string) => problems.get(name), clear: () => problems.clear() }
+}

@@ -1,0 +1,179 @@
+import type {
+  LinkedInAnswerHub,
+  LinkedInScreeningQuestion,
+  SavedLinkedInAnswer,
+  SidecarClient,
+} from '@/lib/SidecarClient'
+import { applicationUrl } from '@/lib/linkedinAnswers'
+import { useRunStore } from '@/stores/run'
+import { useLatest } from '@shared/composables/useLatest'
+import { useToast } from '@shared/composables/useToast'
+import { t } from '@shared/i18n'
+import { computed, onActivated, onScopeDispose, reactive, ref, watch } from 'vue'
+import { groupByVacancy, isManual } from './screeningQuestions'
+import { useAnswerEdits, type Reset } from './useAnswerEdits'
+
+const RELOAD_MS = 5000
+
+export type LinkedInAnswers = ReturnType<typeof useLinkedInAnswers>
+
+function saveError(error: unknown): string {
+  switch (error instanceof Error ? error.message : '') {
+    case 'answers_changed':
+    case 'owner_changed':
+      return t('Анкета изменилась. Обновите данные перед сохранением.')
+    case 'invalid_answer':
+      return t('Ответ не подходит к полю. Проверьте формат и допустимые значения.')
+    default:
+      return t('Не удалось сохранить ответ. Изменения остаются в форме.')
+  }
+}
+
+/**
+ * The answers to LinkedIn's application forms, read again whenever a run may have changed them. `busy` tells whether
+ * one is under way.
+ */
+export function useLinkedInAnswers(busy: () => boolean) {
+  const store = useRunStore()
+  const toast = useToast()
+  const latest = useLatest()
+  const { hub, profile, profileRevision, dirty, edits, accept, editAnswer, isStored } = useAnswerEdits()
+
+  const expanded = ref(false)
+  const error = ref('')
+  const loading = ref(false)
+  const saving = ref(false)
+  /** A read that was asked for during another request, and waits for its end. */
+  let pendingRead: 'plain' | 'discarding' | null = null
+  let removed = false
+
+  const groups = computed(() => groupByVacancy(hub.value?.questions ?? []))
+
+  async function connect(): Promise<SidecarClient> {
+    const client = await store.init()
+    if (!client) throw new Error('no sidecar')
+    return client
+  }
+
+  function show(data: LinkedInAnswerHub, reset?: Reset): void {
+    if (accept(data, reset)) expanded.value = true
+    error.value = ''
+  }
+
+  /** `discard` puts what is stored in the place of every unsaved edit. */
+  async function load(discard = false): Promise<void> {
+    if (removed) return
+    if (loading.value || saving.value) {
+      if (discard || !pendingRead) pendingRead = discard ? 'discarding' : 'plain'
+      return
+    }
+    loading.value = true
+    const isCurrent = latest.begin()
+    try {
+      const data = await (await connect()).linkedinAnswers()
+      if (isCurrent()) show(data, discard ? 'all' : undefined)
+    } catch {
+      if (isCurrent()) error.value = 'Не удалось загрузить анкету. Повторите попытку.'
+    } finally {
+      loading.value = false
+      flushRefresh()
+    }
+  }
+
+  function flushRefresh(): void {
+    if (!pendingRead || loading.value || saving.value) return
+    const discard = pendingRead === 'discarding'
+    pendingRead = null
+    void load(discard)
+  }
+
+  /** One write at a time; it overtakes a read that is under way. Answers whether it was stored. */
+  async function write(
+    send: (client: SidecarClient, owner: LinkedInAnswerHub['owner_id']) => Promise<LinkedInAnswerHub>,
+    { said, reset }: { said?: string; reset?: Reset } = {},
+  ): Promise<boolean> {
+    if (!hub.value || saving.value) return false
+    const { owner_id: owner } = hub.value
+    saving.value = true
+    const isCurrent = latest.begin()
+    try {
+      const data = await send(await connect(), owner)
+      if (!isCurrent()) return false
+      show(data, reset)
+      if (said) toast.success(said)
+      return true
+    } catch (reason) {
+      if (isCurrent()) error.value = saveError(reason)
+      return false
+    } finally {
+      saving.value = false
+      flushRefresh()
+    }
+  }
+
+  async function saveProfile(): Promise<void> {
+    const edited = profile.value
+    if (!edited) return
+    await write((client, owner) => client.saveLinkedinProfile(owner, profileRevision.value, edited), {
+      said: t('Анкета сохранена. Агент будет использовать её в откликах.'),
+      reset: 'profile',
+    })
+  }
+
+  async function saveAnswer({ id, can_remember: canRemember }: LinkedInScreeningQuestion): Promise<boolean> {
+    const edit = edits.get(id)
+    if (!edit || edit.value === null || edit.value === '') return false
+    const { value, revision, remember } = edit
+    return write(
+      (client, owner) => client.saveLinkedinAnswer(id, owner, revision, value, canRemember && remember),
+      { said: t('Ответ сохранён.') },
+    )
+  }
+
+  async function forgetAnswer({ key, scope, revision }: SavedLinkedInAnswer): Promise<void> {
+    await write((client, owner) => client.forgetLinkedinAnswer(owner, key, scope, revision))
+  }
+
+  /** Whether one vacancy may be applied to again: any time for a check, with every answer stored for a real one. */
+  function mayRetry(url: string, check: boolean): boolean {
+    if (busy() || saving.value || dirty.value || !applicationUrl(url)) return false
+    const questions = groups.value.find((group) => group.url === url)?.questions ?? []
+    return check || questions.every((question) => !isManual(question) && isStored(question))
+  }
+
+  void load()
+  onActivated(() => load())
+  const timer = setInterval(() => {
+    if (busy()) void load()
+  }, RELOAD_MS)
+  watch(busy, (isBusy) => {
+    if (!isBusy) void load()
+  })
+  const stopListening = store.onEvent(() => {
+    if (!store.running) void load()
+  })
+  onScopeDispose(() => {
+    removed = true
+    clearInterval(timer)
+    stopListening()
+  })
+
+  return reactive({
+    hub,
+    profile,
+    dirty,
+    edits,
+    groups,
+    expanded,
+    error,
+    loading,
+    saving,
+    load,
+    editAnswer,
+    isStored,
+    saveProfile,
+    saveAnswer,
+    forgetAnswer,
+    mayRetry,
+  })
+}
