@@ -9,7 +9,7 @@
 import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { catalogueParts, readEntries } from './lib/catalogue.mjs'
-import { filesBelow, NEIGHBOURS, textsBelow, WINDOW } from './lib/interfaceTexts.mjs'
+import { filesBelow, HOST, NEIGHBOURS, textsBelow, WINDOW } from './lib/interfaceTexts.mjs'
 import { ROOT } from './lib/paths.mjs'
 
 const SOURCES = 'shared/src/locales/sources'
@@ -46,7 +46,7 @@ function listCoverage() {
   const used = new Set()
   const untranslated = new Map()
   const outside = new Map()
-  for (const { key, file, line, translated } of textsBelow([...WINDOW, ...NEIGHBOURS])) {
+  for (const { key, file, line, translated } of textsBelow([...WINDOW, ...NEIGHBOURS, ...HOST])) {
     used.add(key)
     const shown = WINDOW.some((folder) => file.startsWith(`${folder}/`))
     const asked = wanted.length === 0 || wanted.some((path) => file === path || file.startsWith(`${path}/`))

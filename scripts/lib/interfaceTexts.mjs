@@ -17,6 +17,8 @@ const RUSSIAN = /[а-яё]/i
 export const WINDOW = ['shared/src', 'src/renderer']
 /** Its local neighbours send texts, too. */
 export const NEIGHBOURS = ['local']
+/** So does the host, in its news of a sign-in. */
+export const HOST = ['src/main']
 /** Their Russian is shown in Russian, or only to developers. */
 const RUSSIAN_ONLY = /\/gallery\/|GalleryPage|InterfaceLanguageGate|formatMonthLabel|\.test\./
 
