@@ -39,7 +39,9 @@ async function buildPart(name) {
   const stamp = `${DIST}/.${name}`
   const now = fingerprint(from)
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === now) return
-  await run(['--outDir', `${DIST}/${name}`, '--emptyOutDir', '--logLevel', 'warn', ...args.slice(1)])
+  // The parts build at the same time, each into its own folder, which Vite's lock would forbid.
+  const output = ['--outDir', `${DIST}/${name}`, '--emptyOutDir', '--bypass-lock', '--logLevel', 'warn']
+  await run([...output, ...args.slice(1)])
   mkdirSync(DIST, { recursive: true })
   writeFileSync(stamp, now)
 }
