@@ -315,8 +315,8 @@ async function firstPage({ pipe, ended }: Browser): Promise<string> {
     })
     void ended.then(() => reject(new Error('The browser ended before it had a window')))
   })
-  await pipe.send('Target.setDiscoverTargets', { discover: true })
-  return found
+  const [targetId] = await Promise.all([found, pipe.send('Target.setDiscoverTargets', { discover: true })])
+  return targetId
 }
 
 function deferred(): { promise: Promise<boolean>; settle: (closed: boolean) => void } {

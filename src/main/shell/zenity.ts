@@ -1,3 +1,4 @@
+import { homedir } from 'node:os'
 import { findExecutable } from './findExecutable'
 import { runProgram } from './runProgram'
 import type { FilePickerOptions, MessageBoxOptions } from './types'
@@ -41,6 +42,7 @@ export class Zenity {
     const { code, output } = await this.run(parentPid, [
       '--file-selection',
       `--title=${options.title}`,
+      `--filename=${homedir()}/`,
       `--file-filter=${options.filterName} | ${patterns.join(' ')}`,
     ])
     return code === 0 ? output.replace(/\n$/, '') : null

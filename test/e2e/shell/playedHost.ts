@@ -78,4 +78,5 @@ createInterface(process.stdin).on('line', (line) => {
     }
   })()
 })
-tell({ event: 'started', args: [] })
+if (await shell.requestSingleInstance()) tell({ event: 'started', args: [] })
+else shell.quit()

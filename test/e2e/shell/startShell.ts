@@ -16,7 +16,7 @@ interface Event {
   args: unknown[]
 }
 
-export const until = (test: () => unknown) => vi.waitUntil(test, { timeout: 15_000, interval: 20 })
+export const until = <T>(test: () => T) => vi.waitUntil(test, { timeout: 15_000, interval: 20 })
 
 let built: Promise<string> | null = null
 
@@ -122,9 +122,13 @@ export class PlayedHost {
     return this.browser?.contexts().flatMap((context) => context.pages()) ?? []
   }
 
+  kill(signal: NodeJS.Signals): Promise<number | null> {
+    this.child.kill(signal)
+    return this.ended
+  }
+
   async stop(): Promise<void> {
-    this.child.kill('SIGTERM')
-    await this.ended
+    await this.kill('SIGTERM')
     rmSync(this.userData, { recursive: true, force: true, maxRetries: 5, retryDelay: 50 })
   }
 }

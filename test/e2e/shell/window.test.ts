@@ -171,7 +171,7 @@ describe('a page in trouble', () => {
   })
 
   it('reloads out of an endless loop', async () => {
-    page.evaluate('for (;;);').catch(() => {})
+    await page.evaluate('void setTimeout(() => { for (;;); })')
     await host.call('window.reload')
     await loaded()
   })

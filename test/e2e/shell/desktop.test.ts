@@ -1,0 +1,148 @@
+import { chmodSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { startDesktop, type Desktop } from './startDesktop'
+import { startNotificationService } from './notificationService'
+import { PAGE_FOLDER, PlayedHost, until } from './startShell'
+
+const QUESTION = {
+  type: 'warning',
+  message: 'Черновик не сохранён',
+  detail: '<b>Правки</b> пропадут.',
+  buttons: ['Остаться', 'Закрыть'],
+  defaultId: 0,
+  cancelId: 0,
+}
+
+let desktop: Desktop
+let host: PlayedHost
+/** The id of the application's window on the display. */
+let window: string
+
+const startHost = (userData?: string) =>
+  PlayedHost.start({ userData, env: { ...desktop.env, ZELVORA_HEADLESS: '', ZELVORA_DEBUG_PORT: '' } })
+/** Empty while the focus is on its way from one window to the next. */
+const activeWindow = () => desktop.run('sh', '-c', 'xdotool getactivewindow || true')
+/** Waits for a window in front of ours and answers its id. */
+const dialogInFront = () => until(() => (activeWindow() === window ? '' : activeWindow()))
+
+beforeAll(async () => {
+  desktop = await startDesktop()
+  host = await startHost()
+  await host.call('openWindow', join(PAGE_FOLDER, 'index.html'))
+  await host.heard('ready-to-show')
+  window = desktop.run('xdotool', 'search', '--sync', '--onlyvisible', '--class', 'zelvora')
+})
+
+afterAll(async () => {
+  await host.stop()
+  desktop.stop()
+})
+
+beforeEach(() => {
+  host.events.length = 0
+})
+
+it('brings a minimised window back to the front', async () => {
+  await until(() => activeWindow() === window)
+  desktop.run('xdotool', 'windowminimize', window)
+  await until(() => host.call('window.isMinimized'))
+  await host.call('window.restore')
+  await host.call('window.focus')
+  await until(() => activeWindow() === window)
+  await until(async () => !(await host.call('window.isMinimized')))
+})
+
+it('asks in a dialog of the desktop that belongs to the window', async () => {
+  const answers = []
+  for (const keys of [['Return'], ['Tab', 'Return'], ['Escape']]) {
+    const answer = host.call('ask', { ...QUESTION, cancelId: 1 })
+    const dialog = await dialogInFront()
+    expect(desktop.run('xprop', '-id', dialog, 'WM_TRANSIENT_FOR')).toContain(Number(window).toString(16))
+    desktop.run('xdotool', 'key', ...keys)
+    answers.push(await answer)
+  }
+  expect(answers).toEqual([0, 1, 1])
+})
+
+it('picks a file in a dialog of the desktop', async () => {
+  const file = join(desktop.home, 'my cv.PDF')
+  writeFileSync(file, '')
+  const options = { title: 'Файл', filterName: 'Резюме', extensions: ['pdf'] }
+  const picked = host.call('pick', options)
+  await dialogInFront()
+  // The dialog loses keys while it is still reading the folder.
+  const isPicked = vi.fn()
+  void picked.then(isPicked)
+  await until(() => {
+    desktop.run('xdotool', 'key', 'Down', 'Return', 'sleep', '0.2')
+    return isPicked.mock.calls.length > 0
+  })
+  expect(await picked).toBe(file)
+  const cancelled = host.call('pick', options)
+  await dialogInFront()
+  desktop.run('xdotool', 'key', 'Escape')
+  expect(await cancelled).toBeNull()
+})
+
+it('shows notifications and hears their clicks, where the desktop has them', async () => {
+  expect(await host.call('notifications.isSupported')).toBe(false)
+  expect(await host.call('notify', 'Отклик', 'готов')).toBe(false)
+  const service = await startNotificationService(desktop.env.DBUS_SESSION_BUS_ADDRESS ?? '')
+  expect(await host.call('notifications.isSupported')).toBe(true)
+  expect(await host.call('notify', 'Отклик', 'C++ <b> & Qt')).toBe(true)
+  expect(await host.call('notify', 'Другой', '')).toBe(true)
+  expect(service.shown[0]).toMatchObject({
+    title: 'Отклик',
+    body: 'C++ &lt;b&gt; &amp; Qt',
+    actions: ['default', ''],
+  })
+  service.click(service.shown[0]?.id ?? 0)
+  await host.heard('notification-click')
+  expect(host.count('notification-click')).toBe(1)
+  service.stop()
+})
+
+it('keeps secrets for later starts, and only unchanged ones', async () => {
+  const secret = await host.call<string>('encrypt', 'жетон')
+  expect(Buffer.from(secret, 'base64').toString()).not.toContain('жетон')
+  const other = await startHost()
+  expect(await other.call('secrets.isAvailable')).toBe(true)
+  expect(await other.call('decrypt', secret)).toBe('жетон')
+  const changed = Buffer.from(secret, 'base64')
+  changed[changed.length - 1]! ^= 1
+  await expect(other.call('decrypt', changed.toString('base64'))).rejects.toThrow()
+  await other.stop()
+})
+
+it('hears links of its own scheme', async () => {
+  await host.call('registerScheme', 'zelvora')
+  await until(() => desktop.run('xdg-mime', 'query', 'default', 'x-scheme-handler/zelvora'))
+  desktop.run('xdg-open', 'zelvora://open?a=1&b=2')
+  const [argv] = await host.heard('second-instance')
+  expect(argv).toContain('zelvora://open?a=1&b=2')
+})
+
+it('opens addresses with the desktop, and says when nothing took one', async () => {
+  // An application for web addresses, and none to fall back on.
+  const applications = join(desktop.home, '.local/share/applications')
+  const browser = join(desktop.home, 'browser')
+  writeFileSync(
+    browser,
+    `#!/bin/sh\necho "$1" > ${desktop.home}/opened\ncase "$1" in *refuse*) exit 1; esac\n`,
+  )
+  chmodSync(browser, 0o755)
+  mkdirSync(applications, { recursive: true })
+  writeFileSync(join(applications, 'test.desktop'), `[Desktop Entry]\nType=Application\nExec=${browser} %u\n`)
+  desktop.run('xdg-mime', 'default', 'test.desktop', 'x-scheme-handler/https')
+
+  await host.call('openExternal', 'https://hh.example/?q=a b&c=$(id)')
+  expect(readFileSync(join(desktop.home, 'opened'), 'utf8')).toBe('https://hh.example/?q=a%20b&c=$(id)\n')
+  await expect(host.call('openExternal', 'https://refuse.example/')).rejects.toThrow('No application')
+})
+
+it('closes by the window’s own button', async () => {
+  desktop.run('wmctrl', '-i', '-c', window)
+  await host.heard('window-all-closed')
+  expect(host.events.map(({ event }) => event)).toEqual(['closed', 'window-all-closed'])
+})

@@ -1,0 +1,45 @@
+import { spawnSync } from 'node:child_process'
+import { join } from 'node:path'
+import { afterEach, expect, it } from 'vitest'
+import { PAGE_FOLDER, PlayedHost, until } from './startShell'
+
+const PAGE = join(PAGE_FOLDER, 'index.html')
+
+let host: PlayedHost
+
+afterEach(() => host.stop())
+
+const browserRuns = () => spawnSync('pgrep', ['-f', `user-data-dir=${host.userData}`]).status === 0
+
+it('quits once the host has finished, and leaves no browser behind', async () => {
+  host = await PlayedHost.start()
+  await host.call('openWindow', PAGE)
+  await host.call('answer', 'will-quit', 'hold')
+  await host.call('quit')
+  await host.heard('will-quit')
+  await host.call('answer', 'will-quit', null)
+  await host.call('quit')
+  expect(await host.ended).toBe(0)
+  expect(browserRuns()).toBe(false)
+  expect(host.count('will-quit')).toBe(2)
+})
+
+it('starts again at once after it was killed', async () => {
+  const killed = await PlayedHost.start()
+  await killed.call('openWindow', PAGE)
+  await killed.kill('SIGKILL')
+  host = await PlayedHost.start({ userData: killed.userData })
+  await host.call('openWindow', PAGE)
+  await host.heard('ready-to-show')
+})
+
+it('asks nobody when a signal ends it', async () => {
+  host = await PlayedHost.start()
+  await host.call('openWindow', PAGE)
+  const page = await host.page()
+  await page.evaluate('void (onbeforeunload = (event) => event.preventDefault())')
+  await page.click('#own')
+  expect(await host.kill('SIGTERM')).toBe(0)
+  expect(host.count('unload-refused')).toBe(0)
+  await until(() => !browserRuns())
+})
