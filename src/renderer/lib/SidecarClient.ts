@@ -26,6 +26,7 @@ import type {
   ProfileApplyPayload,
   ProfileSectionsAnswer,
   ProfileTextAnswer,
+  WriteGuard,
 } from './sidecar/linkedinRecords'
 import type {
   ApplyParams,
@@ -499,7 +500,7 @@ export class SidecarClient extends SidecarTransport {
 
 const draftPath = (id: string) => `/linkedin-writing/drafts/${encodeURIComponent(id)}`
 
-const guard = (owner: AnswerOwner, revision: number) => ({
+const guard = (owner: AnswerOwner, revision: number): WriteGuard => ({
   expected_owner_id: owner,
   expected_revision: revision,
 })

@@ -10,7 +10,11 @@ import LoginPage from '@/pages/LoginPage.vue'
 export const routes: RouteRecordRaw[] = [
   { path: '/login', component: LoginPage, meta: { public: true } },
   { path: '/', component: HomePage, meta: { section: 'home' } },
-  { path: '/run', component: withChunkTimeout(() => import('@/pages/LocalRunPage.vue')), meta: { section: 'run' } },
+  {
+    path: '/run',
+    component: withChunkTimeout(() => import('@/pages/LocalRunPage.vue')),
+    meta: { section: 'run' },
+  },
   {
     path: '/linkedin-answers',
     component: withChunkTimeout(() => import('@/pages/LinkedInAnswersPage.vue')),

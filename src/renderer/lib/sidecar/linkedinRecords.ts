@@ -162,6 +162,12 @@ export type NetworkingOutcome = 'sent' | 'not_sent' | 'stop'
 /** The account that the answers belong to; only compared, and sent back unchanged. */
 export type AnswerOwner = number | string
 
+/** What the caller of a write saw: the write is refused when owner or revision has moved on. */
+export interface WriteGuard {
+  expected_owner_id: AnswerOwner
+  expected_revision: number
+}
+
 export interface CandidateQuestionnaire {
   city: string
   country: string
