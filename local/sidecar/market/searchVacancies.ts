@@ -26,21 +26,34 @@ const ENDINGS: Record<Board, string[]> = {
   avito: ['', ', график 2/2', ', подработка', '', ' (вахта)', ' рядом с домом', ''],
 }
 
-const TERMS: Record<Board, string[]> = {
+/** Where and how the work is done. Without an area it can be done from anywhere. */
+interface Terms {
+  text: string
+  format: string
+  area?: string
+}
+
+const TERMS: Record<Board, Terms[]> = {
   hh: [
-    'Удалённо · полный день',
-    'Москва · гибрид',
-    'Санкт-Петербург · офис · 5/2',
-    'Казань · 1–3 года опыта',
+    { text: 'Удалённо · полный день', format: 'REMOTE' },
+    { text: 'Москва · гибрид', format: 'HYBRID', area: '1' },
+    { text: 'Санкт-Петербург · офис · 5/2', format: 'ON_SITE', area: '2' },
+    { text: 'Казань · 1–3 года опыта', format: 'ON_SITE', area: '88' },
   ],
   linkedin: [
-    'Remote · Full-time',
-    'Berlin, Germany · Hybrid',
-    'Lisbon, Portugal · On-site',
-    'Remote · Contract',
+    { text: 'Remote · Full-time', format: 'REMOTE' },
+    { text: 'Berlin, Germany · Hybrid', format: 'HYBRID' },
+    { text: 'Lisbon, Portugal · On-site', format: 'ON_SITE' },
+    { text: 'Remote · Contract', format: 'REMOTE' },
   ],
-  avito: ['Москва · сменный график', 'Екатеринбург · полный день', 'Новосибирск · гибкий график'],
+  avito: [
+    { text: 'Москва · сменный график', format: 'OFFICE' },
+    { text: 'Екатеринбург · полный день', format: 'OFFICE' },
+    { text: 'Удалённо · гибкий график', format: 'REMOTE' },
+  ],
 }
+
+const RUSSIA = '113'
 
 /** Every so many vacancies of a board ask for something; the first that fits counts. */
 const DEMANDS: Record<Board, [every: number, at: number, demand: Demand][]> = {
@@ -60,16 +73,30 @@ const DEMANDS: Record<Board, [every: number, at: number, demand: Demand][]> = {
 
 const ATS = ['workday', 'greenhouse', 'lever'] as const
 
-/** The same query always finds the same vacancies. */
-export function searchVacancies(board: Board, query: string): Vacancy[] {
-  return Array.from({ length: FOUND }, (_, index) => vacancyAt(board, query, index))
+const codes = (text: unknown) => (typeof text === 'string' && text ? text.split(',') : [])
+
+/** The same query always finds the same vacancies, of which the filters leave those that can be done as asked. */
+export function searchVacancies(
+  board: Board,
+  query: string,
+  filters: Record<string, unknown> = {},
+): Vacancy[] {
+  const formats = codes(filters.work_format)
+  const areas = codes(filters.area_codes)
+  const fits = ({ format, area }: Terms) =>
+    (formats.length === 0 || formats.includes(format)) &&
+    (areas.length === 0 || !area || areas.includes(area) || areas.includes(RUSSIA))
+  return Array.from({ length: FOUND }, (_, index) => vacancyAt(board, query, index)).flatMap(
+    ({ terms, ...vacancy }) => (fits(terms) ? [{ ...vacancy, terms: terms.text }] : []),
+  )
 }
 
-function vacancyAt(board: Board, query: string, index: number): Vacancy {
+function vacancyAt(board: Board, query: string, index: number): Omit<Vacancy, 'terms'> & { terms: Terms } {
   const dice = createHash('sha256').update(`${board}\n${query.toLowerCase()}\n${index}`).digest()
   const pick = <T>(list: readonly T[], byte: number): T => list[(dice[byte] ?? 0) % list.length] as T
   const id = 4_000_000_000 + (dice.readUInt32BE(0) % 99_999_999)
   const employers = board === 'linkedin' ? FOREIGN_EMPLOYERS : RUSSIAN_EMPLOYERS
+  const terms = pick(TERMS[board], 6)
   const title = query.charAt(0).toUpperCase() + query.slice(1) + pick(ENDINGS[board], 4)
   const demand = DEMANDS[board].find(([every, at]) => index % every === at)?.[2] ?? null
   return {
@@ -79,8 +106,8 @@ function vacancyAt(board: Board, query: string, index: number): Vacancy {
     employer: pick(employers, 5),
     url: ADDRESS[board](id),
     salary: salaryOf(board, dice),
-    description: `${title}. ${pick(TERMS[board], 6)}. Ищем человека в сильную команду: аналитика, договор, отпуск.`,
-    terms: pick(TERMS[board], 6),
+    description: `${title}. ${terms.text}. Ищем человека в сильную команду: аналитика, договор, отпуск.`,
+    terms,
     verified: (dice[7] ?? 0) % 3 > 0,
     match: 48 + ((dice[8] ?? 0) % 50),
     demand,

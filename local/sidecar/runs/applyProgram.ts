@@ -54,9 +54,9 @@ export function newTally({ easy_apply_dry_run: check }: ApplyParams): Tally {
 const JOB_ADDRESS = /^https:\/\/www\.linkedin\.com\/jobs\/view\/(\d+)\/$/
 
 /** What the board shows for the query, or the one vacancy whose address it is. */
-export function findVacancies({ query, platform = 'hh' }: ApplyParams, user: UserState): Vacancy[] {
+export function findVacancies({ query, platform = 'hh', filters }: ApplyParams, user: UserState): Vacancy[] {
   const id = platform === 'linkedin' ? JOB_ADDRESS.exec(query)?.[1] : undefined
-  if (!id) return searchVacancies(platform, query)
+  if (!id) return searchVacancies(platform, query, filters)
   const [any] = searchVacancies(platform, query)
   const unknown = any && { ...any, vid: id, url: query, title: `Вакансия ${id}`, demand: null }
   const vacancy = user.stopped[query] ?? unknown
