@@ -55,7 +55,10 @@ export class BrowserWindow implements ShellWindow {
       () => this.listeners.emit('unresponsive'),
     )
     this.opened = this.open(startBrowser, handlers)
-    this.opened.catch(() => this.end())
+    this.opened.catch((error: unknown) => {
+      console.error('[window] did not open:', error)
+      this.end()
+    })
   }
 
   isDestroyed(): boolean {

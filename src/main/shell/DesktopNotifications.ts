@@ -1,15 +1,23 @@
 import type { EventEmitter } from 'node:events'
-import { Message, sessionBus, Variant, type MessageBus } from '@jellybrick/dbus-next'
+import type { Message, MessageBus } from '@jellybrick/dbus-next'
 import type { Notifications } from './types'
 
 const SERVICE = 'org.freedesktop.Notifications'
 const PATH = '/org/freedesktop/Notifications'
 const BUS = 'org.freedesktop.DBus'
 
+type Library = typeof import('@jellybrick/dbus-next')
+type Call = ConstructorParameters<typeof Message>[0]
+
+interface Connection {
+  library: Library
+  bus: MessageBus
+}
+
 /** Notifications by the desktop's own service on the session bus. */
 export class DesktopNotifications implements Notifications {
   private readonly clicks = new Map<number, () => void>()
-  private connected: Promise<MessageBus> | null = null
+  private connected: Promise<Connection> | null = null
 
   constructor(private readonly application: { name: string; title: string }) {}
 
@@ -28,6 +36,7 @@ export class DesktopNotifications implements Notifications {
 
   async show(notification: { title: string; body: string; onClick: () => void }): Promise<boolean> {
     try {
+      const { library } = await this.connect()
       const [capabilities] = await this.service('GetCapabilities')
       const hasMarkup = (capabilities as string[]).includes('body-markup')
       const [id] = await this.service('Notify', 'susssasa{sv}i', [
@@ -37,7 +46,7 @@ export class DesktopNotifications implements Notifications {
         notification.title,
         hasMarkup ? escapeMarkup(notification.body) : notification.body,
         ['default', ''],
-        { 'desktop-entry': new Variant('s', this.application.name) },
+        { 'desktop-entry': new library.Variant('s', this.application.name) },
         -1,
       ])
       this.clicks.set(id as number, notification.onClick)
@@ -47,23 +56,22 @@ export class DesktopNotifications implements Notifications {
     }
   }
 
-  private async bus(member: string, signature?: string, body?: unknown[]): Promise<unknown[]> {
+  private async bus(member: string): Promise<unknown[]> {
+    return callBus(await this.connect(), member)
+  }
+
+  private async service(member: string, signature?: string, body?: unknown[]): Promise<unknown[]> {
     return call(await this.connect(), {
-      destination: BUS,
-      path: '/org/freedesktop/DBus',
-      interface: BUS,
+      destination: SERVICE,
+      path: PATH,
+      interface: SERVICE,
       member,
       signature,
       body,
     })
   }
 
-  private async service(member: string, signature?: string, body?: unknown[]): Promise<unknown[]> {
-    const bus = await this.connect()
-    return call(bus, { destination: SERVICE, path: PATH, interface: SERVICE, member, signature, body })
-  }
-
-  private connect(): Promise<MessageBus> {
+  private connect(): Promise<Connection> {
     this.connected ??= this.open().catch((error: unknown) => {
       this.connected = null
       throw error
@@ -71,8 +79,10 @@ export class DesktopNotifications implements Notifications {
     return this.connected
   }
 
-  private async open(): Promise<MessageBus> {
-    const bus = sessionBus()
+  private async open(): Promise<Connection> {
+    // Most starts show no notification, and loading this takes a noticeable part of one.
+    const library = await import('@jellybrick/dbus-next')
+    const bus = library.sessionBus()
     await new Promise<void>((resolve, reject) => {
       bus.once('connect', resolve)
       // The library's types leave this event out.
@@ -82,15 +92,9 @@ export class DesktopNotifications implements Notifications {
       })
     })
     bus.on('message', (message) => this.hear(message))
-    await call(bus, {
-      destination: BUS,
-      path: '/org/freedesktop/DBus',
-      interface: BUS,
-      member: 'AddMatch',
-      signature: 's',
-      body: [`type='signal',sender='${SERVICE}',interface='${SERVICE}'`],
-    })
-    return bus
+    const connection = { library, bus }
+    await callBus(connection, 'AddMatch', 's', [`type='signal',sender='${SERVICE}',interface='${SERVICE}'`])
+    return connection
   }
 
   private hear({ interface: source, member, body }: Message): void {
@@ -101,8 +105,13 @@ export class DesktopNotifications implements Notifications {
   }
 }
 
-async function call(bus: MessageBus, message: ConstructorParameters<typeof Message>[0]): Promise<unknown[]> {
-  const answer = await bus.call(new Message(message))
+function callBus(connection: Connection, member: string, signature?: string, body?: unknown[]) {
+  const path = '/org/freedesktop/DBus'
+  return call(connection, { destination: BUS, path, interface: BUS, member, signature, body })
+}
+
+async function call({ library, bus }: Connection, message: Call): Promise<unknown[]> {
+  const answer = await bus.call(new library.Message(message))
   return answer?.body ?? []
 }
 

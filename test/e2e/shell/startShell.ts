@@ -6,7 +6,7 @@ import { createInterface } from 'node:readline'
 import { fileURLToPath } from 'node:url'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { build } from 'vite'
-import { vi } from 'vitest'
+import { afterAll, beforeAll, vi } from 'vitest'
 
 /** A small page with the content policy of the real one. */
 export const PAGE_FOLDER = fileURLToPath(new URL('page', import.meta.url))
@@ -18,29 +18,26 @@ interface Event {
 
 export const until = <T>(test: () => T) => vi.waitUntil(test, { timeout: 15_000, interval: 20 })
 
-let built: Promise<string> | null = null
+/** Lies where packages are found. */
+const BUILD_FOLDER = fileURLToPath(new URL(`../../../.cache/played-host-${process.pid}`, import.meta.url))
 
-/** The played host with the shell inside, built once for each test file; it must lie where packages are found. */
-function playedHost(): Promise<string> {
-  built ??= (async () => {
-    const outDir = fileURLToPath(new URL(`../../../.cache/played-host-${process.pid}`, import.meta.url))
-    process.on('exit', () => rmSync(outDir, { recursive: true, force: true }))
-    await build({
-      configFile: false,
-      logLevel: 'warn',
-      build: {
-        ssr: fileURLToPath(new URL('playedHost.ts', import.meta.url)),
-        outDir,
-        target: 'node20',
-        minify: false,
-        rolldownOptions: { output: { entryFileNames: 'host.js' } },
-      },
-    })
-    return join(outDir, 'host.js')
-  })()
-  return built
-}
+beforeAll(() =>
+  build({
+    configFile: false,
+    logLevel: 'warn',
+    build: {
+      ssr: fileURLToPath(new URL('playedHost.ts', import.meta.url)),
+      outDir: BUILD_FOLDER,
+      target: 'node20',
+      minify: false,
+      rolldownOptions: { output: { entryFileNames: 'host.js' } },
+    },
+  }),
+)
 
+afterAll(() => rmSync(BUILD_FOLDER, { recursive: true }))
+
+/** A process with the shell and a host that does what the test says. */
 export class PlayedHost {
   readonly events: Event[] = []
   private readonly waiting = new Map<
@@ -74,7 +71,7 @@ export class PlayedHost {
     args = [],
     userData = mkdtempSync(join(tmpdir(), 'zelvora-shell-')),
   }: { env?: Record<string, string>; args?: string[]; userData?: string } = {}): Promise<PlayedHost> {
-    const child = spawn(process.execPath, [await playedHost(), ...args], {
+    const child = spawn(process.execPath, [join(BUILD_FOLDER, 'host.js'), ...args], {
       stdio: ['pipe', 'pipe', 'inherit'],
       env: {
         ...process.env,
