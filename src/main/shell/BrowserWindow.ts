@@ -1,6 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
-import type Protocol from 'devtools-protocol'
 import type { PushChannel } from '../../bridge/channels'
 import type { WindowReport } from '../../bridge/guardScript'
 import { askInBrowser, isQuestionPage } from './askInBrowser'
@@ -8,8 +7,8 @@ import { BridgeTransport, type CallHandler } from './BridgeTransport'
 import { HangWatch } from './HangWatch'
 import { Listeners } from './Listeners'
 import { PageSession } from './PageSession'
-import { readPageFile } from './pageFiles'
 import { pickFileInPage } from './pickFileInPage'
+import { servePage } from './servePage'
 import type { Browser } from './startBrowser'
 import type { FilePickerOptions, MessageBoxOptions, ShellWindow, WindowEvents, WindowOptions } from './types'
 
@@ -20,7 +19,7 @@ interface Page {
 }
 
 /** How long a browser may take to show its first page. */
-const START_TIMEOUT = 20_000
+const START_TIMEOUT = 30_000
 /** How long a page may take to close before its browser is closed without asking it. */
 const CLOSE_TIMEOUT = 3000
 /** How long a page that is to be reloaded may keep silent before its scripts are ended. */
@@ -38,8 +37,10 @@ export class BrowserWindow implements ShellWindow {
   /** Whether the page is being replaced; when it is unloaded otherwise, its window is closing. */
   private isReloading = false
   private crashed = false
-  /** The user gave up what the page wanted to keep, or nobody is there to ask. */
+  /** The user gave up what the page wanted to keep. */
   private leaveAnyway = false
+  /** The window has to close, whatever the page wants to keep. */
+  private forced = false
   private asking = false
   private closeTimer: NodeJS.Timeout | undefined
   private closing: { promise: Promise<boolean>; settle: (closed: boolean) => void } | null = null
@@ -115,7 +116,7 @@ export class BrowserWindow implements ShellWindow {
    */
   close({ force = false } = {}): Promise<boolean> {
     if (this.destroyed) return Promise.resolve(true)
-    if (force) this.leaveAnyway = true
+    this.forced ||= force
     this.closing ??= deferred()
     void this.run((page) => this.requestClose(page))
     return this.closing.promise
@@ -126,7 +127,17 @@ export class BrowserWindow implements ShellWindow {
     return (await this.opened).browser.pid
   }
 
-  /** Asks in a small window beside this one. */
+  /** Doesn't call the page unresponsive while its user answers a question about it. */
+  async whileAsking<T>(question: () => Promise<T>): Promise<T> {
+    const goOn = this.hangWatch.pause()
+    try {
+      return await question()
+    } finally {
+      goOn()
+    }
+  }
+
+  /** Asks in a small window over this one. */
   async ask(question: MessageBoxOptions): Promise<number> {
     const { browser, session } = await this.opened
     return askInBrowser(browser, session.targetId, this.options.title, question)
@@ -152,7 +163,7 @@ export class BrowserWindow implements ShellWindow {
     const browser = await startBrowser()
     void browser.ended.then(() => this.end())
     const { pipe } = browser
-    const timer = setTimeout(() => browser.kill(), START_TIMEOUT)
+    const timer = setTimeout(() => browser.kill(), START_TIMEOUT).unref()
     const session = await PageSession.attach(pipe, await firstPage(browser))
     clearTimeout(timer)
     const bridge = new BridgeTransport(session, handlers, (report) => this.take(report))
@@ -175,7 +186,10 @@ export class BrowserWindow implements ShellWindow {
       this.hangWatch.stop()
       this.listeners.emit('render-process-gone', { reason: status, exitCode: errorCode })
     })
-    session.on('Fetch.requestPaused', (request) => void this.answerRequest(session, request))
+    const served = servePage(session, this.options.indexFile, {
+      mayLeave: (url) => this.mayLeave(url),
+      onFailure: (...failure) => this.listeners.emit('did-fail-load', ...failure),
+    })
     // Both come before the page can object, the first for the browser's own commands, the second for the page's.
     session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
       if (frameId === session.targetId && navigationType !== 'sameDocument') this.isReloading = true
@@ -186,16 +200,10 @@ export class BrowserWindow implements ShellWindow {
     session.on('Page.windowOpen', ({ url }) => this.listeners.emit('window-open', url))
     session.on('Page.loadEventFired', () => this.pageLoaded())
     session.on('Page.javascriptDialogOpening', ({ type }) => {
-      if (type === 'beforeunload') void this.unloadRefused(session)
+      if (type === 'beforeunload') void this.run(() => this.unloadRefused(session))
     })
 
-    await Promise.all([
-      session.send('Page.enable'),
-      session.send('Fetch.enable', {
-        patterns: [{ urlPattern: 'file://*' }, { urlPattern: '*', resourceType: 'Document' }],
-      }),
-      bridge.install(this.page),
-    ])
+    await Promise.all([session.send('Page.enable'), served, bridge.install(this.page)])
     return { browser, session, bridge }
   }
 
@@ -235,40 +243,8 @@ export class BrowserWindow implements ShellWindow {
   }
 
   private mayLeave(url: string): boolean {
+    this.isReloading = false
     return this.listeners.emit('will-navigate', url).some(Boolean)
-  }
-
-  /** The page's own files, and every document that would take the page's place. */
-  private async answerRequest(
-    session: PageSession,
-    { requestId, request, frameId, resourceType }: Protocol.Fetch.RequestPausedEvent,
-  ): Promise<void> {
-    const isMainPage = resourceType === 'Document' && frameId === session.targetId
-    const isOwnPage = request.url.split(/[?#]/)[0] === this.page
-    try {
-      if (isMainPage && !isOwnPage) {
-        if (this.mayLeave(request.url)) await session.send('Fetch.continueRequest', { requestId })
-        // An aborted request leaves the page as it is, where a failed one would show the browser's error.
-        else await session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
-        this.isReloading = false
-        return
-      }
-      const file = await readPageFile(request.url, this.options.indexFile).catch(() => null)
-      if (file) {
-        const { headers, body } = file
-        await session.send('Fetch.fulfillRequest', {
-          requestId,
-          responseCode: 200,
-          responseHeaders: headers,
-          body: body.toString('base64'),
-        })
-        return
-      }
-      await session.send('Fetch.failRequest', { requestId, errorReason: 'AccessDenied' })
-      if (isMainPage) this.listeners.emit('did-fail-load', -10, 'ERR_ACCESS_DENIED', request.url, true)
-    } catch {
-      // The page gave the request up meanwhile.
-    }
   }
 
   private async requestClose({ browser, session }: Page): Promise<void> {
@@ -288,15 +264,13 @@ export class BrowserWindow implements ShellWindow {
   /** The page objected to being unloaded: the host asks its user, and what was begun is then done after all. */
   private async unloadRefused(session: PageSession): Promise<void> {
     clearTimeout(this.closeTimer)
-    const accept = this.leaveAnyway
+    const accept = this.leaveAnyway || this.forced
     await session.send('Page.handleJavaScriptDialog', { accept })
     if (accept || this.asking) return
     this.asking = true
     const { isReloading } = this
     this.isReloading = false
-    const goOn = this.hangWatch.pause()
     const answers = await Promise.all(this.listeners.emit('unload-refused'))
-    goOn()
     this.asking = false
     if (!answers.some(Boolean)) {
       this.closing?.settle(false)
@@ -304,7 +278,7 @@ export class BrowserWindow implements ShellWindow {
       return
     }
     this.leaveAnyway = true
-    if (isReloading) this.reload()
+    if (isReloading && !this.closing) this.reload()
     else await this.run((page) => this.requestClose(page))
   }
 }

@@ -13,12 +13,21 @@ import { registerScheme } from './registerScheme'
 import { SingleInstance } from './SingleInstance'
 import { findBrowser, startBrowser } from './startBrowser'
 import { readSwitches } from './switches'
-import type { Shell, ShellEvents, ShellOptions, ShellWindow, WindowOptions } from './types'
+import type { MessageBoxOptions, Shell, ShellEvents, ShellOptions, ShellWindow, WindowOptions } from './types'
 import { createUpdateClient } from './updates/createUpdateClient'
 import { CURRENT_LINK, findInstallation, LAUNCHER } from './updates/installation'
 import { Zenity } from './zenity'
 
 const TITLE = 'Zelvora'
+
+const NO_BROWSER: MessageBoxOptions = {
+  type: 'error',
+  message: 'Не найден Chromium, в котором открывается окно Zelvora',
+  detail: 'Установите пакет chromium или Google Chrome и запустите Zelvora снова.',
+  buttons: ['Закрыть'],
+  defaultId: 0,
+  cancelId: 0,
+}
 
 /** How long the end of the application waits for the browser's. */
 const BROWSER_PATIENCE = 2000
@@ -29,6 +38,11 @@ export async function createShell({ name, appDir }: ShellOptions): Promise<Shell
   const isPackaged = installation !== null
   const switches = readSwitches(process.env, isPackaged)
   const executable = findBrowser(switches)
+  if (!executable) {
+    // Started from the desktop's menu, the application has no terminal to say it in.
+    await Zenity.find(TITLE)?.showMessageBox(NO_BROWSER, null)
+    throw new Error(NO_BROWSER.message)
+  }
   const userDataDir = resolve(
     switches.userData ?? join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), name),
   )
@@ -125,8 +139,10 @@ export async function createShell({ name, appDir }: ShellOptions): Promise<Shell
     },
     async showMessageBox(options, parent) {
       const window = windowFor(parent)
-      if (zenity) return zenity.showMessageBox(options, (await window?.pid()) ?? null)
-      return window ? window.ask(options) : options.cancelId
+      if (!window) return (await zenity?.showMessageBox(options, null)) ?? options.cancelId
+      return window.whileAsking(async () =>
+        zenity ? zenity.showMessageBox(options, await window.pid()) : window.ask(options),
+      )
     },
     async pickFile(options, parent) {
       const window = windowFor(parent)

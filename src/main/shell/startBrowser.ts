@@ -45,12 +45,11 @@ export interface BrowserOptions {
   switches: Switches
 }
 
-export function findBrowser(switches: Switches): string {
-  const found =
+export function findBrowser(switches: Switches): string | null {
+  return (
     switches.browser ??
     findExecutable('chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome')
-  if (found) return found
-  throw new Error('Chromium was not found. Install it, or set ZELVORA_BROWSER to the path of one.')
+  )
 }
 
 export async function startBrowser(options: BrowserOptions): Promise<Browser> {
