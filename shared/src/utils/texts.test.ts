@@ -1,5 +1,6 @@
 import { afterEach, expect, it } from 'vitest'
 import { setInterfaceLanguage } from '../i18n'
+import { clampInt } from './clampInt'
 import { formatMonthLabel, formatMonthLabelLong } from './formatMonthLabel'
 import { maskIdentifier } from './maskIdentifier'
 import { pluralRu } from './pluralRu'
@@ -41,3 +42,15 @@ it.each([
   ['+375 29 123-45-67', '+375 *** 45-67'],
   ['ivanov', '***ov'],
 ])('masks %j as %j', (raw, masked) => expect(maskIdentifier(raw)).toBe(masked))
+
+it.each([
+  ['', 200],
+  [null, 200],
+  ['abc', 200],
+  [Infinity, 200],
+  ['  ', 1],
+  [-0.5, 1],
+  [7.9, 7],
+  ['15', 15],
+  [250, 100],
+])('takes %j as %j', (typed, number) => expect(clampInt(typed, 1, 100, 200)).toBe(number))
