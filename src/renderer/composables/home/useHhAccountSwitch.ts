@@ -3,7 +3,7 @@ import type { HhAccount } from '@/lib/SidecarClient'
 import { useRunStore } from '@/stores/run'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
-import { computed, reactive, ref } from 'vue'
+import { reactive, ref } from 'vue'
 import type { HomeStatus } from './useHomeStatus'
 
 /** From which HH account applications go. */
@@ -11,12 +11,11 @@ export function useHhAccountSwitch(status: HomeStatus) {
   const store = useRunStore()
   const toast = useToast()
 
-  const activeHhAccount = computed(() => findActiveHhAccount(status.hhAccounts))
   const hhAccountSwitching = ref(false)
 
   async function switchHhAccount(id: HhAccount['id']): Promise<void> {
     const chosen = status.hhAccounts.find((account) => account.id === id)
-    if (!chosen || chosen === activeHhAccount.value || hhAccountSwitching.value) return
+    if (!chosen || chosen === findActiveHhAccount(status.hhAccounts) || hhAccountSwitching.value) return
     hhAccountSwitching.value = true
     try {
       const client = await store.init()
@@ -31,5 +30,5 @@ export function useHhAccountSwitch(status: HomeStatus) {
     }
   }
 
-  return reactive({ activeHhAccount, hhAccountSwitching, switchHhAccount })
+  return reactive({ hhAccountSwitching, switchHhAccount })
 }

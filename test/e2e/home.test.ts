@@ -1,0 +1,81 @@
+import { beforeAll, expect, it, onTestFinished } from 'vitest'
+import { launchApp, until } from '../../scripts/lib/app.mjs'
+import { build } from '../../scripts/lib/build.mjs'
+
+beforeAll(() => build(), 120_000)
+
+async function openHome(scenario: string) {
+  const app = await launchApp({ scenario, env: { ZELVORA_SIDECAR_SPEED: '0' } })
+  onTestFinished(() => app.close())
+  const { page } = app
+  const control = (what: string, command: object) =>
+    app.sidecar(`/__control/${what}`, { method: 'POST', body: JSON.stringify(command) })
+  const board = (name: string) => page.getByRole('listitem').filter({ hasText: name })
+  const says = (text: string | RegExp) => page.getByText(text).first().waitFor()
+
+  /** Begins the sign-in to a board; its window is open afterwards. */
+  async function openSignIn(name: string) {
+    await board(name).getByRole('button').click()
+    await until(async () => {
+      const { windows } = (await app.sidecar('/__control/windows')) as { windows: { title: string }[] }
+      return windows.some(({ title }) => title === `Вход в ${name}`)
+    }, 'the sign-in window')
+  }
+  return { app, page, control, board, says, openSignIn }
+}
+
+it('the first minute: browser, boards, first run', async () => {
+  const { app, page, control, board, says, openSignIn } = await openHome('first')
+  await page.getByRole('button', { name: 'Пропустить' }).click()
+  await page.getByRole('button', { name: 'Скачать Chromium' }).click()
+  await says('0% из 170 МБ')
+
+  await openSignIn('hh.ru')
+  expect(await board('Avito').getByRole('button').isDisabled()).toBe(true)
+  await control('login', { outcome: 'ok', login: 'novichok@example.com' })
+  await says('Вход в hh.ru выполнен.')
+  await openSignIn('Avito')
+  await app.sidecar('/__control/windows', { method: 'DELETE' })
+  await says('Вход в Avito не завершён — попробуй ещё раз.')
+
+  // The download goes on while another page is open.
+  await page.getByRole('link', { name: 'Воронка' }).click()
+  await control('pace', { speed: 4 })
+  await until(async () => {
+    const { progress } = (await app.sidecar('/browser/status')) as { progress: { percent: number } }
+    return progress.percent > 30
+  }, 'the download')
+  await control('pace', { speed: 0 })
+  await page.getByRole('link', { name: 'Главная' }).click()
+  await says(/[3-9]\d% из 170 МБ/)
+  await openSignIn('LinkedIn')
+  await control('login', { outcome: 'ok' })
+  await says('Вход в LinkedIn выполнен.')
+  await control('pace', { speed: 30 })
+  await says('Chromium установлен — можно запускать отклики.')
+  await control('pace', { speed: 0 })
+
+  await page.getByRole('link', { name: 'Запустить отклики' }).click()
+  await page.getByLabel('Поисковый запрос').fill('аналитик')
+  await page.getByRole('button', { name: 'Запустить на hh.ru' }).click()
+  await says('1 выполняется · 0 ждёт')
+})
+
+it('a silent service takes away the numbers and nothing else', async () => {
+  const { app, page, board, control, says, openSignIn } = await openHome('empty')
+  await app.service.control('/faults', { path: '/api/*', hang: true })
+  const since = Date.now()
+  await page.reload()
+  await board('hh.ru').getByText('Анна Соколова').waitFor()
+  expect(Date.now() - since).toBeLessThan(8000)
+  expect(await page.getByText('за сегодня').count()).toBe(0)
+
+  await openSignIn('LinkedIn')
+  await control('login', { outcome: 'ok' })
+  await says('Вход в LinkedIn выполнен.')
+
+  await page.getByRole('link', { name: 'Запустить отклики' }).click()
+  await page.getByLabel('Поисковый запрос').fill('аналитик')
+  await page.getByRole('button', { name: 'Запустить на hh.ru' }).click()
+  await says('Сервер Zelvora сейчас недоступен — запуск не начат.')
+})
