@@ -74,7 +74,8 @@ export function* applyProgram(job: ApplyJob): Program {
   const stuck = ({ url }: Vacancy) => Number(user.stopped[url]?.demand === 'resume' && !params.resume_path)
   fresh.sort((one, other) => stuck(one) - stuck(other))
   tally.already_applied = found.length - fresh.length
-  yield { message: `Найдено вакансий: ${fresh.length}, ${verb}`, progress: 1, workMs: 1000 }
+  const letter = check ? '' : LETTER_TEXT[letterMode(job)]
+  yield { message: `Найдено вакансий: ${fresh.length}, ${verb}${letter}`, progress: 1, workMs: 1000 }
 
   const target = job.chosen ? fresh.length : Math.min(params.target_vacancies, fresh.length)
   let done = 0
@@ -111,11 +112,20 @@ export function* applyProgram(job: ApplyJob): Program {
 /** A name that already holds quotation marks gets no second pair. */
 const quoted = (name: string) => (name.includes('«') ? name : `«${name}»`)
 
-function whySkip({ user, params, account }: ApplyJob, vacancy: Vacancy, index: number): SkipReason | null {
+const LETTER_TEXT = { off: ' без писем', fixed: ' с твоим письмом', written: '' }
+
+/** Whose letters go with the applications, as it is set for the account or the board. */
+function letterMode({ user, params, account }: ApplyJob): keyof typeof LETTER_TEXT {
+  const mode = params.platform === 'linkedin' ? user.linkedinLetter.mode : account?.cover_letter_mode
+  if (params.use_cover_letter === false || mode === 'off') return 'off'
+  return mode === 'fixed' ? 'fixed' : 'written'
+}
+
+function whySkip(job: ApplyJob, vacancy: Vacancy, index: number): SkipReason | null {
+  const { user, params, account } = job
   const filtered = skipReason(vacancy, params, user, account)
   if (filtered) return filtered
-  const letters = params.use_cover_letter !== false && account?.cover_letter_mode !== 'off'
-  if (vacancy.demand === 'letter' && !letters) return 'letter_required'
+  if (vacancy.demand === 'letter' && letterMode(job) === 'off') return 'letter_required'
   if (vacancy.demand === 'questionnaire' && account?.answer_employer_questions === false)
     return 'questionnaire'
   return params.random_skip && index % RANDOM_SKIP_EVERY === RANDOM_SKIP_EVERY - 1 ? 'random_skip' : null

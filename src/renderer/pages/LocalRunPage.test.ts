@@ -1,0 +1,191 @@
+import { mount, type VueWrapper } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { useToastState } from '@shared/composables/useToast'
+import { json } from '../../../test/ui/playedService'
+import { playSidecar, refusal } from '../../../test/ui/playedSidecar'
+import { initAuth } from '@/auth'
+import { resetRunStore, useRunStore } from '@/stores/run'
+import LocalRunPage from './LocalRunPage.vue'
+
+const ACCOUNTS = [
+  { id: 1, is_active: 1, label: 'Основной', cover_letter_mode: 'off' },
+  {
+    id: 2,
+    is_active: 0,
+    display_name: 'Анна',
+    cover_letter_mode: 'fixed',
+    fixed_cover_letter: 'Письмо Анны',
+  },
+]
+
+const store = useRunStore()
+let sidecar: ReturnType<typeof playSidecar>
+
+const settle = (ms = 300) => vi.advanceTimersByTimeAsync(ms)
+const toasts = () => useToastState().toasts.value.map(({ message }) => message)
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  sidecar = playSidecar()
+  Object.assign(sidecar.on, {
+    'GET /health': () => ({ ok: true, hh_session: 'saved', linkedin_session: 'saved' }),
+    'GET /hh-accounts': () => ({ accounts: ACCOUNTS }),
+    'GET /filters': () => ({}),
+    'GET /linkedin/cover-letter': () => ({ mode: 'ai', fixed_cover_letter: '' }),
+    'GET /linkedin/schedule': () => ({ enabled: false, time: '10:00', days: [0] }),
+    'POST /tasks': () => ({ ok: false, error: 'run_start_busy' }),
+  })
+  await initAuth()
+})
+afterEach(() => {
+  resetRunStore()
+  for (const { id } of useToastState().toasts.value) useToastState().dismiss(id)
+  vi.useRealTimers()
+})
+
+async function openPage() {
+  const page = mount(LocalRunPage, { attachTo: document.body })
+  await settle()
+  return page
+}
+
+const boards = (page: VueWrapper) => page.findAll<HTMLInputElement>('input[name="platform"]')
+const button = (page: VueWrapper, name: string) =>
+  page.findAll('button').find((element) => element.text() === name)!
+const field = <T extends HTMLElement = HTMLInputElement>(page: VueWrapper, label: string) => {
+  const named = page.findAll('label').find((element) => element.text().startsWith(label))!
+  const id = named.attributes('for')
+  return id ? page.get<T>(`[id="${id}"]`) : named.get<T>('input')
+}
+async function start(page: VueWrapper) {
+  await page.get('form').trigger('submit')
+  await settle()
+}
+const startedWith = () => sidecar.sent('POST /tasks').map((task) => (task as { params: object }).params)
+
+it('takes the first board with a sign-in, and offers none as long as their state is unknown', async () => {
+  sidecar.on['GET /health'] = () => refusal(500)
+  const page = await openPage()
+  expect(boards(page).map(({ element }) => element.disabled)).toEqual([true, true, true])
+  expect(toasts()).toEqual(['Не удалось проверить подключения площадок.'])
+  sidecar.on['GET /health'] = () => ({
+    avito_session: 'saved',
+    linkedin_session: 'saved',
+    hh_session: 'none',
+  })
+  await button(page, 'Проверить снова').trigger('click')
+  await settle()
+  expect(store.form.platform).toBe('linkedin')
+  expect(page.text()).toContain('Не подключена')
+})
+
+it('lets Enter start only from what is searched for', async () => {
+  const page = await openPage()
+  const startsFrom = (label: string) => {
+    const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true })
+    return field(page, label).element.dispatchEvent(enter)
+  }
+  const labels = ['Поисковый запрос', 'Сколько вакансий', 'Своё название', 'Заполнять анкеты', 'От, ₽']
+  expect(labels.filter(startsFrom)).toEqual(['Поисковый запрос', 'Сколько вакансий'])
+})
+
+it('starts with the letters of the chosen board, whatever was chosen before', async () => {
+  const page = await openPage()
+  await field(page, 'Поисковый запрос').setValue('аналитик')
+  await start(page)
+  await boards(page)[1]!.setValue(true)
+  await settle()
+  await start(page)
+  await boards(page)[0]!.setValue(true)
+  await start(page)
+  expect(startedWith()).toMatchObject([
+    { platform: 'hh', use_cover_letter: false },
+    { platform: 'linkedin', use_cover_letter: true },
+    { platform: 'hh', use_cover_letter: false },
+  ])
+  expect(toasts()[0]).toBe(
+    'Другой запуск ещё освобождает ресурсы. Подожди несколько секунд и попробуй снова.',
+  )
+})
+
+it('stores a letter before its account is left, and stays when there is nothing to store', async () => {
+  const page = await openPage()
+  const account = field<HTMLSelectElement>(page, 'Аккаунт для откликов')
+  const choose = async (select: typeof account, place: number) => {
+    await select.setValue(String(place))
+    await settle()
+  }
+  await choose(field<HTMLSelectElement>(page, 'Для Основной'), 1)
+  await choose(account, 1)
+  expect([toasts(), account.element.value]).toEqual([['Введи текст сопроводительного письма.'], '0'])
+
+  await field<HTMLTextAreaElement>(page, 'Текст письма').setValue(' Моё ')
+  await choose(account, 1)
+  expect(
+    sidecar.calls.filter(({ method }) => method === 'PUT').map(({ path, body }) => [path, body]),
+  ).toEqual([
+    ['/hh-accounts/1/cover-letter', { mode: 'fixed', fixed_cover_letter: 'Моё' }],
+    ['/hh-accounts/2/activate', undefined],
+  ])
+  expect(field<HTMLTextAreaElement>(page, 'Текст письма').element.value).toBe('Письмо Анны')
+})
+
+it('keeps what was typed while a letter was being stored', async () => {
+  let answer = () => {}
+  sidecar.on['PUT /linkedin/cover-letter'] = () => new Promise((resolve) => (answer = () => resolve({})))
+  const page = await openPage()
+  await boards(page)[1]!.setValue(true)
+  await settle()
+  await field<HTMLSelectElement>(page, 'Сопроводительное письмо').setValue('1')
+  const text = field<HTMLTextAreaElement>(page, 'Текст письма')
+  await text.setValue('Первое')
+  await button(page, 'Сохранить').trigger('click')
+  await text.setValue('Первое и второе')
+  answer()
+  await settle()
+  expect(text.element.value).toBe('Первое и второе')
+  expect(button(page, 'Сохранить').attributes('disabled')).toBeUndefined()
+})
+
+it('reads filters again that a start has missed, before anything replaces them', async () => {
+  sidecar.on['GET /filters'] = () => refusal(500)
+  const page = await openPage()
+  await field(page, 'Поисковый запрос').setValue('аналитик')
+  await start(page)
+  expect(page.text()).toContain('Не удалось загрузить сохранённые фильтры. Повтори загрузку перед запуском.')
+  sidecar.on['GET /filters'] = () => ({ salary_min: 100 })
+  await button(page, 'Повторить загрузку').trigger('click')
+  await settle()
+  await start(page)
+  expect(startedWith()).toMatchObject([{ filters: { salary_min: 100 } }])
+})
+
+it('collects at the pace that it names, with every vacancy picked at first', async () => {
+  sidecar.on['PUT /run/settings'] = () => refusal(500)
+  sidecar.on['POST /review/collect'] = () => ({ ok: true })
+  sidecar.on['GET /review/status'] = () => ({
+    state: 'ready',
+    items: [{ vid: 'a' }, { vid: 'b' }, { vid: 'c' }],
+  })
+  const page = await openPage()
+  await field(page, 'Поисковый запрос').setValue('аналитик')
+  await field(page, 'Быстро').setValue(true)
+  await field(page, 'Сначала показать').setValue(true)
+  await start(page)
+  const sent = sidecar.calls.map(({ method, path }) => `${method} ${path}`)
+  expect(sidecar.sent('PUT /run/settings')).toMatchObject([{ speed: 'fast' }])
+  expect(sent.indexOf('PUT /run/settings')).toBeLessThan(sent.indexOf('POST /review/collect'))
+
+  sidecar.emit({ type: 'review_ready' })
+  await settle()
+  await page.findAll('input[type="checkbox"]')[1]!.setValue(false)
+  sidecar.on['POST /review/start'] = () => json({ ok: false, error: 'auth_required' })
+  await button(page, 'Откликнуться на выбранные (2)').trigger('click')
+  await settle()
+  expect(sidecar.sent('POST /review/start')).toEqual([{ selected_ids: ['a', 'c'], use_cover_letter: false }])
+  expect(page.text()).toContain('Найдено 3')
+
+  page.unmount()
+  const again = await openPage()
+  expect(button(again, 'Откликнуться на выбранные (0)').attributes('disabled')).toBeDefined()
+})
