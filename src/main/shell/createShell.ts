@@ -103,9 +103,14 @@ export async function createShell({ name, appDir }: ShellOptions): Promise<Shell
         ? [join(installation.root, CURRENT_LINK, LAUNCHER)]
         : ['env', `ZELVORA_USER_DATA=${userDataDir}`, process.execPath, resolve(process.argv[1] ?? '')]
       const entry = isPackaged ? name : `${name}-dev`
-      registerScheme({ scheme, entry, title: TITLE, command, inMenu: isPackaged }).catch((error: unknown) =>
-        console.warn(`[shell] ${scheme}: links are not ours:`, error),
-      )
+      registerScheme({
+        scheme,
+        entry,
+        title: TITLE,
+        windowClass: name,
+        command,
+        inMenu: isPackaged,
+      }).catch((error: unknown) => console.warn(`[shell] ${scheme}: links are not ours:`, error))
     },
 
     // All of it stands by the time the shell exists.

@@ -8,6 +8,7 @@ interface SchemeOptions {
   /** The desktop entry's id, without its ending. */
   entry: string
   title: string
+  windowClass: string
   /** Starts the application; the address follows as the last argument. */
   command: string[]
   /** Whether the application also stands in the desktop's menu through this entry. */
@@ -19,6 +20,7 @@ export async function registerScheme({
   scheme,
   entry,
   title,
+  windowClass,
   command,
   inMenu,
 }: SchemeOptions): Promise<void> {
@@ -29,7 +31,7 @@ export async function registerScheme({
     'Type=Application',
     `Name=${title}`,
     `Exec=${command.map(quote).join(' ')} %u`,
-    `StartupWMClass=${scheme}`,
+    `StartupWMClass=${windowClass}`,
     `MimeType=${type};`,
     ...(inMenu ? [] : ['NoDisplay=true']),
   ]

@@ -63,7 +63,8 @@ shell.on('will-quit', (event) => {
   if (report('will-quit')() === 'hold') event.preventDefault()
 })
 
-createInterface(process.stdin).on('line', (line) => {
+const commands = createInterface(process.stdin)
+commands.on('line', (line) => {
   const { id, method, args } = JSON.parse(line) as Command
   void (async () => {
     try {
@@ -78,5 +79,8 @@ createInterface(process.stdin).on('line', (line) => {
     }
   })()
 })
-if (await shell.requestSingleInstance()) tell({ event: 'started', args: [] })
-else shell.quit()
+if (await shell.requestSingleInstance()) {
+  // A test that failed early leaves nothing running.
+  commands.on('close', () => process.exit())
+  tell({ event: 'started', args: [] })
+} else shell.quit()
