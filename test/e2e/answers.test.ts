@@ -1,0 +1,85 @@
+import { beforeAll, expect, it, onTestFinished } from 'vitest'
+import { launchApp, until } from '../../scripts/lib/app.mjs'
+import { build } from '../../scripts/lib/build.mjs'
+
+beforeAll(() => build(), 120_000)
+
+it('a check finds an employer’s questions; their answers survive reloads, and send that one application', async () => {
+  const app = await launchApp({ scenario: 'empty', route: '/run', env: { ZELVORA_SIDECAR_SPEED: '0' } })
+  onTestFinished(() => app.close())
+  const { page } = app
+  const control = (what: string, command: object) =>
+    app.sidecar(`/__control/${what}`, { method: 'POST', body: JSON.stringify(command) })
+  const startedWith = async () => {
+    const { requests } = (await app.sidecar('/__control/requests?path=/tasks')) as {
+      requests: { method: string; body: { params: object } }[]
+    }
+    return requests.filter(({ method }) => method === 'POST').map(({ body }) => body.params)
+  }
+  const button = (name: string) => page.getByRole('button', { name })
+
+  // The check, on employers' own sites too.
+  await page.getByRole('radio', { name: /LinkedIn/ }).check()
+  await page.getByLabel('Поисковый запрос').fill('Data Analyst')
+  await page.getByLabel('Сколько вакансий').fill('20')
+  await page.getByLabel('Проверить без отправки').check()
+  await button('Внешние сайты (ATS)').click()
+  await page.getByLabel('Откликаться и на сайтах работодателей').check()
+  await button('Проверить без отправки').click()
+  await until(async () => (await startedWith()).length === 1, 'the start')
+  expect(await startedWith()).toMatchObject([
+    { easy_apply_dry_run: true, external_apply: true, external_dry_run: true },
+  ])
+
+  // Its questions show while the run goes on. What is typed outlives the reload at every step, and a change of pages.
+  await control('run', { steps: 5 })
+  const vacancy = page.getByRole('region', { name: 'Data Analyst — Growth Team' }).first()
+  const years = vacancy.getByLabel('How many years of work experience')
+  await years.fill('7')
+  await control('run', { steps: 60 })
+  await page.getByText('Очередь свободна').waitFor()
+  await page.getByRole('link', { name: 'LinkedIn', exact: true }).click()
+  await page.getByRole('link', { name: 'Анкета и ответы' }).click()
+  await page.getByText('Вопросы работодателей').waitFor()
+  await vacancy.waitFor()
+  expect(await years.inputValue()).toBe('7')
+
+  // By keyboard: Enter stores an answer and leads to the next question.
+  const send = vacancy.getByRole('button', { name: 'Продолжить и отправить' })
+  expect(await send.isDisabled()).toBe(true)
+  await years.press('Enter')
+  const notice = vacancy.getByLabel('What is your notice period?')
+  await until(() => notice.evaluate((field) => field === document.activeElement), 'the next question')
+  await notice.selectOption('1 month')
+  await notice.press('Enter')
+  await vacancy.getByText('Ответы сохранены').waitFor()
+  const waiting = await page.getByRole('region', { name: 'Data Analyst' }).count()
+  await send.click()
+  await until(async () => (await startedWith()).length === 2, 'the second start')
+  const { query } = (await startedWith())[1] as { query: string }
+  expect((await startedWith())[1]).toMatchObject({
+    query: expect.stringContaining('/jobs/view/') as string,
+    target_vacancies: 1,
+  })
+  expect((await startedWith())[1]).not.toMatchObject({ easy_apply_dry_run: true })
+  await control('run', { steps: 9 })
+  await until(
+    async () => (await page.getByRole('region', { name: 'Data Analyst' }).count()) === waiting - 1,
+    'the sent application to go',
+  )
+  const { tasks } = (await app.sidecar('/tasks')) as { tasks: { result: object }[] }
+  expect(tasks.map(({ result }) => result)).toContainEqual(
+    expect.objectContaining({
+      vacancy_results: [expect.objectContaining({ url: query, reason: 'success' })],
+    }),
+  )
+
+  // A form that could not be read: its picture goes to support.
+  await page.getByRole('link', { name: 'Запуск', exact: true }).click()
+  await button('Отправить отчёт').first().click()
+  await page.getByText('Отчёт отправлен, № 1').first().waitFor()
+  const { requests } = (await app.service.control('/requests?path=/api/feedback')) as {
+    requests: { body: { screenshot: string } }[]
+  }
+  expect(requests.map(({ body }) => body.screenshot.slice(0, 22))).toEqual(['data:image/png;base64,'])
+})
