@@ -9,7 +9,7 @@ const COMMON = ['package.json', 'src/version.ts', 'src/bridge']
 /** Each part of the build, what it is made from, and the command that makes it. */
 const PARTS = {
   renderer: {
-    from: [...COMMON, 'index.html', 'vite.config.ts', 'src/renderer', 'shared/src'],
+    from: [...COMMON, 'index.html', 'public', 'vite.config.ts', 'src/renderer', 'shared/src'],
     args: ['build'],
   },
   main: {

@@ -108,6 +108,7 @@ export async function createShell({ name, appDir }: ShellOptions): Promise<Shell
         entry,
         title: TITLE,
         windowClass: name,
+        icon: join(installation ? join(installation.root, CURRENT_LINK) : appDir, 'renderer', 'icon.svg'),
         command,
         inMenu: isPackaged,
       }).catch((error: unknown) => console.warn(`[shell] ${scheme}: links are not ours:`, error))

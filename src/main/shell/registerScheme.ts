@@ -9,6 +9,8 @@ interface SchemeOptions {
   entry: string
   title: string
   windowClass: string
+  /** Picture of the menu entry and of the window in the taskbar. */
+  icon: string
   /** Starts the application; the address follows as the last argument. */
   command: string[]
   /** Whether the application also stands in the desktop's menu through this entry. */
@@ -21,6 +23,7 @@ export async function registerScheme({
   entry,
   title,
   windowClass,
+  icon,
   command,
   inMenu,
 }: SchemeOptions): Promise<void> {
@@ -32,6 +35,7 @@ export async function registerScheme({
     `Name=${title}`,
     `Exec=${command.map(quote).join(' ')} %u`,
     `StartupWMClass=${windowClass}`,
+    `Icon=${icon}`,
     `MimeType=${type};`,
     ...(inMenu ? [] : ['NoDisplay=true']),
   ]
