@@ -18,7 +18,7 @@ export default defineConfig(
   {
     languageOptions: {
       parserOptions: {
-        project: ['./tsconfig.web.json', './tsconfig.node.json'],
+        project: ['./tsconfig.web.json', './tsconfig.node.json', './tsconfig.scripts.json'],
         extraFileExtensions: ['.vue'],
       },
     },
