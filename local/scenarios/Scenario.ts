@@ -1,12 +1,9 @@
 import type { ServiceScenario } from '../service/scenario'
 import type { Need } from '../sidecar/runs/Run'
-import type { Board, HhAccount, UserState } from '../sidecar/state/UserState'
+import type { Board, HhAccount, NetworkingParams, UserState } from '../sidecar/state/UserState'
 
-/** A run that the situation begins with. */
-export interface SeedRun {
+interface SeedTask {
   board: Board
-  query: string
-  target: number
   startedMinutesAgo: number
   /** How long it took; a run without this still goes on, or waits for its turn. */
   tookMinutes?: number
@@ -16,11 +13,23 @@ export interface SeedRun {
   stoppedBy?: string
   /** What it waits for. */
   needs?: Need
+}
+
+export interface SeedApplications extends SeedTask {
+  query: string
+  target: number
   /** A LinkedIn check without sending. */
   check?: true
   /** A LinkedIn run without a resume file: it stops where a form asks for one. */
   noResume?: true
 }
+
+export interface SeedNetworking extends SeedTask {
+  networking: NetworkingParams
+}
+
+/** A run that the situation begins with. */
+export type SeedRun = SeedApplications | SeedNetworking
 
 /** The sidecar's half: what the first user who signs in finds on this computer. */
 export interface SidecarScenario {

@@ -53,7 +53,22 @@ export const busy: Scenario = {
     sessions: ['hh', 'linkedin', 'avito'],
     runs: [
       ...finished,
+      {
+        board: 'linkedin',
+        networking: { mode: 'discover', company: 'Северный банк', role: 'HR', limit: 12 },
+        startedMinutesAgo: 260,
+        tookMinutes: 5,
+      },
       { board: 'linkedin', query: 'Product Lead', target: 40, startedMinutesAgo: 200, tookMinutes: 31 },
+      {
+        board: 'avito',
+        query: 'бариста',
+        target: 10,
+        startedMinutesAgo: 150,
+        tookMinutes: 3,
+        steps: 6,
+        stoppedBy: 'auth_required',
+      },
       { board: 'hh', query: 'менеджер по продажам', target: 60, startedMinutesAgo: 48, steps: 40 },
       { board: 'avito', query: 'курьер', target: 30, startedMinutesAgo: 9, steps: 12 },
       ...QUERIES.map(([board, query], index) => ({

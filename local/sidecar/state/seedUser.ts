@@ -1,6 +1,6 @@
 import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { SeedRun } from '../../scenarios/Scenario'
+import type { SeedApplications, SeedRun } from '../../scenarios/Scenario'
 import type { Scheduler } from '../runs/Scheduler'
 import type { Sidecar } from '../Sidecar'
 import { type ApplyParams, newHhAccount, type Task } from './UserState'
@@ -21,8 +21,23 @@ export function seedUser(sidecar: Sidecar, scheduler: Scheduler): void {
 }
 
 function seedRun(sidecar: Sidecar, scheduler: Scheduler, seed: SeedRun): void {
-  const { board, query, target, check, noResume, steps, stoppedBy, needs, tookMinutes } = seed
-  const params: ApplyParams = {
+  const { board, steps, stoppedBy, needs, tookMinutes } = seed
+  const task =
+    'networking' in seed
+      ? scheduler.create('networking', board, seed.networking)
+      : scheduler.create('apply', board, applyParams(sidecar, seed))
+  const run = scheduler.runOf(task.task_id)
+  const goesOn = tookMinutes === undefined
+  for (let step = 0; run && step < (steps ?? (goesOn ? 0 : MAX_STEPS)) && !task.finished_at; step++)
+    run.step()
+  if (needs) run?.ask(needs, 'Реши капчу в окне браузера.')
+  if (stoppedBy) run?.stop(stoppedBy)
+  setTimes(task, seed)
+}
+
+function applyParams(sidecar: Sidecar, seed: SeedApplications): ApplyParams {
+  const { board, query, target, check, noResume } = seed
+  return {
     query,
     target_vacancies: target,
     use_cover_letter: true,
@@ -32,14 +47,6 @@ function seedRun(sidecar: Sidecar, scheduler: Scheduler, seed: SeedRun): void {
     ...(check ? { easy_apply_dry_run: true } : {}),
     ...(board === 'linkedin' && !noResume ? { resume_path: seedResume(sidecar.folder) } : {}),
   }
-  const task = scheduler.create('apply', board, params)
-  const run = scheduler.runOf(task.task_id)
-  const goesOn = tookMinutes === undefined
-  for (let step = 0; run && step < (steps ?? (goesOn ? 0 : MAX_STEPS)) && !task.finished_at; step++)
-    run.step()
-  if (needs) run?.ask(needs, 'Реши капчу в окне браузера.')
-  if (stoppedBy) run?.stop(stoppedBy)
-  setTimes(task, seed)
 }
 
 /** The file that earlier runs sent: it has to be there for them to be repeated. */
