@@ -2,6 +2,7 @@ import { DeviceCodes } from './auth/DeviceCodes'
 import { OneTimeCodes } from './auth/OneTimeCodes'
 import { Tokens } from './auth/Tokens'
 import { Clock } from './clock'
+import type { Feedback } from './feedback/feedbackEndpoints'
 import { TelegramLinks } from './identity/TelegramLinks'
 import { People } from './people'
 import type { ServiceScenario } from './scenario'
@@ -14,6 +15,8 @@ export class Service {
   readonly deviceCodes = new DeviceCodes(this.clock)
   readonly signInCodes = new OneTimeCodes(this.clock)
   readonly telegramLinks = new TelegramLinks(this.clock)
+  /** What users wrote to the team, the oldest first. */
+  readonly feedback: Feedback[] = []
   /** The oldest desktop client that is still served, and where a newer one is found. */
   readonly release = { min_version: '1.0.0', download_url: 'https://zelvora.example/desktop' }
 

@@ -1,6 +1,7 @@
 import { accountEndpoints } from './accounts/accountEndpoints'
 import { signInEndpoints } from './auth/signInEndpoints'
 import { desktopEndpoints } from './desktopEndpoints'
+import { feedbackEndpoints } from './feedback/feedbackEndpoints'
 import { hhLoginEndpoints } from './hhLogin/hhLoginEndpoints'
 import { homeEndpoints } from './home/homeEndpoints'
 import type { Endpoint } from './http/endpoint'
@@ -17,6 +18,7 @@ import { writingEndpoints } from './writing/writingEndpoints'
 export const apiEndpoints = (service: Service): Endpoint[] => [
   ...signInEndpoints(service),
   ...desktopEndpoints(service),
+  ...feedbackEndpoints(service),
   ...identityEndpoints(service),
   ...accountEndpoints(service.clock),
   ...hhLoginEndpoints(service),

@@ -18,6 +18,7 @@ import type { Service } from './Service'
  *   POST   /__control/settings  changes the user's own settings (not the filters) past every check
  *   POST   /__control/device    { decision: "approve" | "decline", userCode, account }: decides a device code as the person
  *                               in front of the confirmation page does; without a code, the newest
+ *   GET    /__control/feedback  { feedback }: what users wrote to the team
  *   GET    /__control/pictures  { hhLogin, run }: what the captchas that the user sees just now say
  */
 export function controlRoutes(service: Service, faults: Faults): Router {
@@ -55,6 +56,7 @@ export function controlRoutes(service: Service, faults: Faults): Router {
       Object.assign(service.people.first.settings, optionsOf(call))
       return { ok: true }
     })
+    .on('GET', '/__control/feedback', () => ({ feedback: service.feedback }))
     .on('GET', '/__control/pictures', () => {
       const { hhLogin, run } = service.people.first
       return { hhLogin: hhLogin?.captcha?.text ?? null, run: run?.captchaText ?? null }

@@ -1,5 +1,5 @@
 import { endpoint, openEndpoint, type Endpoint } from './http/endpoint'
-import { anything, oneOf, optional, record, text } from './http/fields'
+import { anything, oneOf, optional, text } from './http/fields'
 import type { Service } from './Service'
 
 /** Every usage event that is stored; the answer to any other name says that it was ignored. */
@@ -17,11 +17,8 @@ const USAGE_EVENTS = new Set([
   'manual_hh_action_opened',
 ])
 
-const MAX_SCREENSHOT_TEXT = 7_200_000
-
-/** What serves the window as a whole: its version, the introduction, feedback and reports. */
+/** What serves the window as a whole: its version, the introduction and reports. */
 export function desktopEndpoints(service: Service): Endpoint[] {
-  const feedback = new Map<string, number>()
   return [
     openEndpoint('GET /health', { anyClient: true, answer: () => ({ status: 'ok' }) }),
     openEndpoint('GET /desktop/min-version', { answer: () => service.release }),
@@ -36,22 +33,6 @@ export function desktopEndpoints(service: Service): Endpoint[] {
       answer: (_, person) => {
         person.introDone = true
         return { ok: true }
-      },
-    }),
-    endpoint('POST /feedback', {
-      body: {
-        source: text({ min: 1, max: 100 }),
-        message: text({ min: 1, max: 4000 }),
-        context: optional(record()),
-        screenshot: optional(text({ max: MAX_SCREENSHOT_TEXT })),
-        request_id: text({ min: 36, max: 36 }),
-      },
-      /** A repeat of the same message counts once. */
-      answer: ({ body }, person) => {
-        const request = `${person.id} ${body.request_id}`
-        const id = feedback.get(request) ?? feedback.size + 1
-        feedback.set(request, id)
-        return { ok: true, id }
       },
     }),
     endpoint('POST /track/event', {

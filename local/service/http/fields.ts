@@ -35,10 +35,18 @@ type Optional<T> = Field<T> & { required: false }
 
 const field = <T>(check: Check): Required<T> => ({ check, required: true })
 
-export const text = (limits: { min?: number; max?: number } = {}): Required<string> =>
+interface TextLimits {
+  min?: number
+  max?: number
+  pattern?: RegExp
+}
+
+export const text = ({ min = 0, max = 20_000, pattern }: TextLimits = {}): Required<string> =>
   field((value) => {
     if (typeof value !== 'string') return { type: 'string_type', msg: 'Input should be a valid string' }
-    const { min = 0, max = 20_000 } = limits
+    if (pattern && !pattern.test(value)) {
+      return { type: 'string_pattern_mismatch', msg: `Should match ${pattern.source}` }
+    }
     if (value.length < min) {
       return { type: 'string_too_short', msg: `At least ${min} characters`, ctx: { min_length: min } }
     }
