@@ -34,6 +34,8 @@ it('the first minute: browser, boards, first run', async () => {
   expect(await board('Avito').getByRole('button').isDisabled()).toBe(true)
   await control('login', { outcome: 'ok', login: 'novichok@example.com' })
   await says('Вход в hh.ru выполнен.')
+  const pressed = board('hh.ru').getByRole('button')
+  expect(await pressed.evaluate((button) => button === document.activeElement)).toBe(true)
   await openSignIn('Avito')
   await app.sidecar('/__control/windows', { method: 'DELETE' })
   await says('Вход в Avito не завершён — попробуй ещё раз.')
