@@ -91,12 +91,14 @@ export async function attach(userData) {
 
 /**
  * The whole application with neighbours of its own, headless unless asked otherwise: what tests, pictures and
- * measurements drive.
+ * measurements drive. `seenRelease` is the day of the newest release notes that its user has read: all of them, unless
+ * it is said otherwise; null for none.
  * @param {{ scenario?: string, signedIn?: boolean, lang?: 'ru' | 'en', theme?: 'light' | 'dark', headless?: boolean,
- *   route?: string, width?: number, height?: number, env?: Record<string, string> }} [options]
+ *   seenRelease?: string | null, route?: string, width?: number, height?: number, env?: Record<string, string> }} [options]
  */
 export async function launchApp(options = {}) {
   const { scenario = 'default', signedIn = true, lang = 'ru', theme = 'light', route = '/' } = options
+  const { seenRelease = '9999-12-31' } = options
   const userData = mkdtempSync(join(tmpdir(), 'zelvora-'))
   const service = await startService({ scenario })
   let host = startHost({ ...options, userData, origin: service.origin })
@@ -156,13 +158,14 @@ export async function launchApp(options = {}) {
     }
     if (signedIn) await app.signIn()
     await page.evaluate(
-      ([language, mode, hash]) => {
-        localStorage.setItem('zelvora_interface_language', language ?? 'ru')
-        localStorage.setItem('yvo-web-theme', mode ?? 'light')
+      ({ language, mode, hash, seen }) => {
+        localStorage.setItem('zelvora_interface_language', language)
+        localStorage.setItem('yvo-web-theme', mode)
+        if (seen) localStorage.setItem('yvo_whats_new_seen', seen)
         // Unseen by the page's router, which would still lead it to the sign-in page.
         history.replaceState(null, '', hash)
       },
-      [lang, theme, `#${route}`],
+      { language: lang, mode: theme, hash: `#${route}`, seen: seenRelease },
     )
     if (lang !== 'ru') await service.control('/settings', { interface_language: lang })
     await page.reload()

@@ -1,0 +1,160 @@
+import { computed, onScopeDispose, readonly, ref, watch } from 'vue'
+import { api } from '@shared/api'
+import { t } from '@shared/i18n'
+import { downscaleImage, SCREENSHOT_SOURCE_MAX } from '@shared/lib/downscaleImage'
+import { clearFeedbackDraft, feedbackDelivery, feedbackDraft } from '@shared/lib/feedbackDraft'
+import { failureText } from '@shared/lib/failureText'
+import { newFeedbackRequestId } from '@shared/lib/feedbackRequestId'
+import { sessionEpoch } from '@shared/lib/serverStateBus'
+import { useFeedback } from './useFeedback'
+import { useLatest } from './useLatest'
+import { useTelegramLinkSuggestion } from './useTelegramLinkSuggestion'
+import { useToast } from './useToast'
+
+const CLOSE_AFTER_SUCCESS_MS = 4000
+
+/** The message to the team: opening and closing its dialog, the screenshot, and the sending. */
+export function useFeedbackForm(ownSource: () => string) {
+  const shared = useFeedback()
+  const toast = useToast()
+  /** Overtaken by a discarded draft, by another session and by the end of the widget. */
+  const latest = useLatest(sessionEpoch)
+
+  const openedHere = ref(false)
+  const isOpen = computed(() => openedHere.value || shared.isOpen.value)
+  const processing = ref(false)
+  let closing: ReturnType<typeof setTimeout> | undefined
+
+  const { shouldSuggestTelegramLink } = useTelegramLinkSuggestion(isOpen)
+
+  const hasDraft = computed(() => feedbackDraft.message !== '' || feedbackDraft.screenshot !== null)
+  const locked = computed(() => ['submitting', 'success'].includes(feedbackDelivery.status))
+  const canSend = computed(() => feedbackDraft.message.trim() !== '' && !locked.value && !processing.value)
+  const source = computed(() => feedbackDraft.source ?? shared.requestedSource.value ?? ownSource())
+  const context = computed(() => feedbackDraft.context ?? shared.requestedContext.value)
+
+  function begin(): void {
+    // A draft that was kept also keeps what it is about.
+    if (!hasDraft.value) {
+      feedbackDraft.source = shared.requestedSource.value ?? ownSource()
+      feedbackDraft.context = shared.requestedContext.value && { ...shared.requestedContext.value }
+    }
+    if (feedbackDelivery.status !== 'submitting' && feedbackDelivery.status !== 'error') {
+      feedbackDelivery.status = 'idle'
+      feedbackDelivery.errorText = ''
+    }
+  }
+  watch(isOpen, (open) => (open ? begin() : clearTimeout(closing)), { immediate: true, flush: 'sync' })
+
+  /** Never stops a message that is on its way: its outcome then comes as a toast. */
+  function close(): void {
+    openedHere.value = false
+    shared.close()
+  }
+
+  async function attach(file: File | undefined): Promise<void> {
+    if (!file || processing.value || locked.value) return
+    if (!file.type.startsWith('image/')) return refuse(t('Приложить можно только картинку'))
+    if (file.size > SCREENSHOT_SOURCE_MAX) return refuse(t('Файл слишком большой (максимум 15 МБ)'))
+    processing.value = true
+    feedbackDelivery.errorText = ''
+    const isCurrent = latest.capture()
+    const picture = await downscaleImage(file).catch(() => null)
+    if (!isCurrent()) return
+    processing.value = false
+    if (picture) {
+      feedbackDraft.screenshot = picture
+      return
+    }
+    refuse(t('Не удалось обработать картинку. Выбери JPEG, PNG или WebP до 5 МБ — текст обращения сохранён.'))
+  }
+
+  function refuse(text: string): void {
+    feedbackDelivery.errorText = text
+  }
+
+  async function send(): Promise<void> {
+    if (!canSend.value) return
+    const isCurrent = latest.capture()
+    const session = sessionEpoch.value
+    const { message, screenshot } = feedbackDraft
+    feedbackDelivery.status = 'submitting'
+    feedbackDelivery.errorText = ''
+    const body = {
+      source: source.value,
+      message: message.trim(),
+      ...(context.value && { context: context.value }),
+      ...(screenshot && { screenshot }),
+    }
+    try {
+      await api.submitFeedback({ ...body, request_id: requestIdFor(JSON.stringify(body)) })
+    } catch (error) {
+      if (session === sessionEpoch.value) fail(error)
+      return
+    }
+    if (session !== sessionEpoch.value) return
+    if (feedbackDraft.message === message) feedbackDraft.message = ''
+    if (feedbackDraft.screenshot === screenshot) feedbackDraft.screenshot = null
+    Object.assign(feedbackDelivery, { status: 'success', requestId: null, requestSnapshot: null })
+    if (!isOpen.value) toast.success(t('Обращение отправлено'))
+    else if (isCurrent() && !shouldSuggestTelegramLink.value) {
+      closing = setTimeout(() => isCurrent() && close(), CLOSE_AFTER_SUCCESS_MS)
+    }
+  }
+
+  function fail(error: unknown): void {
+    const text = failureText(error, t('Не удалось отправить отзыв'))
+    feedbackDelivery.status = 'error'
+    feedbackDelivery.errorText = text
+    if (isOpen.value) return
+    const reason = text.replace(/\.$/, '')
+    toast.error(t('Обращение не отправлено: {p0}. Текст сохранён — отправь ещё раз.', { p0: reason }))
+  }
+
+  function discard(): void {
+    latest.cancel()
+    processing.value = false
+    clearFeedbackDraft()
+  }
+
+  watch(
+    sessionEpoch,
+    () => {
+      discard()
+      close()
+    },
+    { flush: 'sync' },
+  )
+  onScopeDispose(() => {
+    clearTimeout(closing)
+    // What is still on its way then tells its outcome in a toast.
+    openedHere.value = false
+  })
+
+  return {
+    draft: feedbackDraft,
+    delivery: readonly(feedbackDelivery),
+    source,
+    isOpen,
+    open: () => (openedHere.value = true),
+    close,
+    hasDraft,
+    locked,
+    canSend,
+    processing: readonly(processing),
+    suggestsTelegram: shouldSuggestTelegramLink,
+    attach,
+    refuse,
+    send,
+    discard,
+  }
+}
+
+/** The id of the attempt before, as long as the same body is sent. */
+function requestIdFor(snapshot: string): string {
+  if (!feedbackDelivery.requestId || feedbackDelivery.requestSnapshot !== snapshot) {
+    feedbackDelivery.requestId = newFeedbackRequestId()
+    feedbackDelivery.requestSnapshot = snapshot
+  }
+  return feedbackDelivery.requestId
+}

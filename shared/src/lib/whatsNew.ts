@@ -1,0 +1,60 @@
+import { RELEASE_NOTES, type Release } from '../constants/releaseNotes'
+import { interfaceLanguage } from '../i18n'
+
+/** The newest release that somebody at this computer has seen. It belongs to the window, not to an account. */
+export const WHATS_NEW_SEEN_KEY = 'yvo_whats_new_seen'
+
+/** More than these at once nobody reads. */
+const MAX_SHOWN = 4
+
+/** Newest first. */
+export const WHATS_NEW_RELEASES = RELEASE_NOTES.toSorted((a, b) => Number(a.id < b.id) - Number(a.id > b.id))
+export const LATEST_WHATS_NEW_ID = WHATS_NEW_RELEASES[0]?.id ?? ''
+
+export type SeenRelease = { available: false } | { available: true; id: string | null }
+
+export function readSeenRelease(): SeenRelease {
+  try {
+    return { available: true, id: localStorage.getItem(WHATS_NEW_SEEN_KEY) }
+  } catch {
+    return { available: false }
+  }
+}
+
+/** Tells whether the mark will last. */
+export function markWhatsNewSeen(id = LATEST_WHATS_NEW_ID): boolean {
+  try {
+    localStorage.setItem(WHATS_NEW_SEEN_KEY, id)
+    return true
+  } catch {
+    return false
+  }
+}
+
+export function unreadReleases(
+  seenId: string | null,
+  releases: readonly Release[] = WHATS_NEW_RELEASES,
+): readonly Release[] {
+  return seenId === null ? releases : releases.filter(({ id }) => id > seenId)
+}
+
+/** What to show now, and how many older unread releases are left out. */
+export function resolveWhatsNew(): { releases: readonly Release[]; hidden: number } {
+  const seen = readSeenRelease()
+  // Without a lasting mark the same notes would come back at every start.
+  if (!seen.available) return { releases: [], hidden: 0 }
+  const unread = unreadReleases(seen.id)
+  return { releases: unread.slice(0, MAX_SHOWN), hidden: Math.max(0, unread.length - MAX_SHOWN) }
+}
+
+/** "4 сентября 2026" or "September 4, 2026"; what is no date comes back as it is. */
+export function formatReleaseDate(id: string): string {
+  const [year = 0, month = 0, day = 0] = id.split('-').map(Number)
+  if (!year || !day || !(month >= 1 && month <= 12)) return id
+  const noon = Date.UTC(year, month - 1, day, 12)
+  const format = (locale: string, options: Intl.DateTimeFormatOptions) =>
+    new Intl.DateTimeFormat(locale, { ...options, timeZone: 'UTC' }).format(noon)
+  if (interfaceLanguage.value === 'en') return format('en-US', { dateStyle: 'long' })
+  // With the year, the formatter would add "г.".
+  return `${format('ru-RU', { day: 'numeric', month: 'long' })} ${year}`
+}
