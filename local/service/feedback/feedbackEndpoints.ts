@@ -19,7 +19,8 @@ export function feedbackEndpoints({ feedback }: Service): Endpoint[] {
   return [
     endpoint('POST /feedback', {
       body: {
-        source: oneOf('desktop_widget', 'desktop_error'),
+        // The last is the sidecar's, with the picture of a form that it could not read.
+        source: oneOf('desktop_widget', 'desktop_error', 'linkedin_diagnostics'),
         message: text({ max: 2000, pattern: /^\S(.*\S)?$/s }),
         context: optional(record()),
         screenshot: optional(picture()),
