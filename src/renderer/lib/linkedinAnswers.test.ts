@@ -13,6 +13,7 @@ const JOB = 'https://www.linkedin.com/jobs/view/123/'
 it.each([
   [JOB, JOB],
   ['HTTPS://WWW.LinkedIn.com:443/jobs/view/123/', JOB],
+  [`${JOB}?`, `${JOB}?`],
   [`${JOB}?trk=public`, ''],
   [`${JOB}#apply`, ''],
   ['https://www.linkedin.com/jobs/view/123', ''],

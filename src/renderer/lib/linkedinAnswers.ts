@@ -23,9 +23,9 @@ export interface LinkedInAnswerDraft {
  */
 export function applicationUrl(value: unknown): string {
   if (typeof value !== 'string' || !URL.canParse(value)) return ''
-  const { origin, pathname, username, password, search, hash } = new URL(value)
+  const { href, origin, pathname, username, password, search, hash } = new URL(value)
   if (origin !== LINKEDIN_ORIGIN || !JOB_PATH.test(pathname)) return ''
-  return username || password || search || hash ? '' : origin + pathname
+  return username || password || search || hash ? '' : href
 }
 
 const drafts = new Map<string | number, LinkedInAnswerDraft>()
