@@ -21,6 +21,8 @@ export default defineConfig({
         test: {
           name: 'host',
           environment: 'node',
+          // Some of them talk to real processes, which take their time on a busy machine.
+          testTimeout: 15_000,
           include: ['src/{main,bridge}/**/*.test.ts', 'local/**/*.test.ts', 'scripts/**/*.test.mjs'],
         },
       },
@@ -39,8 +41,11 @@ export default defineConfig({
         test: {
           name: 'e2e',
           environment: 'node',
+          // After the others, and few at a time: each of these starts a browser and the neighbours.
+          sequence: { groupOrder: 1 },
+          maxWorkers: 4,
           include: ['test/e2e/**/*.test.ts'],
-          testTimeout: 30_000,
+          testTimeout: 60_000,
           hookTimeout: 60_000,
         },
       },
