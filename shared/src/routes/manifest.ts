@@ -57,7 +57,7 @@ export const SHARED_ROUTES: readonly SharedRoute[] = [
   {
     path: '/account/profile',
     apps: APPS,
-    component: plannedPage(() => t('Профиль')),
+    component: () => import('../pages/AccountProfile.vue'),
     meta: { section: 'account', wide: true },
   },
   {
@@ -81,13 +81,13 @@ export const SHARED_ROUTES: readonly SharedRoute[] = [
   {
     path: '/hh-accounts',
     apps: APPS,
-    component: plannedPage(() => t('Аккаунты HH')),
+    component: () => import('../pages/HhAccounts.vue'),
     meta: { section: 'account', wide: true },
   },
   {
     path: '/link-telegram',
     apps: APPS,
-    component: plannedPage(() => 'Telegram'),
+    component: () => import('../pages/LinkTelegram.vue'),
     meta: { section: 'account' },
   },
   {

@@ -1,0 +1,38 @@
+import { computed, ref, toValue, watch, type MaybeRefOrGetter } from 'vue'
+import { api } from '@shared/api'
+import { sessionEpoch } from '@shared/lib/serverStateBus'
+import { useLatest } from './useLatest'
+
+/** Whether to offer Telegram to somebody who opens the caller's panel; asked once in a session. */
+export function useTelegramLinkSuggestion(isOpen: MaybeRefOrGetter<boolean>) {
+  const linked = ref<boolean | null>(null)
+  let fetched = false
+  const latest = useLatest()
+
+  watch(
+    sessionEpoch,
+    () => {
+      latest.cancel()
+      fetched = false
+      linked.value = null
+    },
+    { flush: 'sync' },
+  )
+
+  watch(
+    () => toValue(isOpen),
+    async (open) => {
+      if (!open || fetched) return
+      fetched = true
+      const isCurrent = latest.begin()
+      try {
+        const { telegram_id } = await api.authMe()
+        if (isCurrent()) linked.value = Boolean(telegram_id)
+      } catch {
+        // No suggestion then.
+      }
+    },
+  )
+
+  return { shouldSuggestTelegramLink: computed(() => linked.value === false) }
+}
