@@ -6,6 +6,7 @@ import { installGlobalErrorHandling } from '@shared/lib/errorHandling'
 import { installRouteChunkRecovery } from '@shared/lib/routeChunkRecovery'
 import { installRouteNavigationIndicator } from '@shared/lib/routeNavigationIndicator'
 import { settingsQuery } from '@shared/lib/serverQueries'
+import { applyTheme } from '@shared/theme'
 import '@shared/theme/tokens.css'
 import '@shared/theme/base.css'
 import {
@@ -21,6 +22,9 @@ import App from './App.vue'
 import { initBodyFlag } from './lib/bodyFlag'
 import { API_ORIGIN } from './lib/server'
 import { createAppRouter, installAuthGuard } from './router'
+
+// The window is seen before the application stands in it: a dark one must not start white.
+applyTheme()
 
 setApiBase(API_ORIGIN)
 createApi(getAuthHeader)
