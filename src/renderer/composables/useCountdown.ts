@@ -1,14 +1,12 @@
 import { computed, onScopeDispose, ref } from 'vue'
+import { minutesAndSeconds } from '@shared/utils/minutesAndSeconds'
 
 /** Minutes and seconds that run down to 0:00 and stay there. */
 export function useCountdown() {
   const secondsLeft = ref(0)
   let timer: ReturnType<typeof setInterval> | undefined
 
-  const timeLeft = computed(() => {
-    const seconds = String(secondsLeft.value % 60).padStart(2, '0')
-    return `${Math.floor(secondsLeft.value / 60)}:${seconds}`
-  })
+  const timeLeft = computed(() => minutesAndSeconds(secondsLeft.value))
 
   function start(seconds: number) {
     stop()

@@ -1,0 +1,171 @@
+import { computed, reactive, toRefs } from 'vue'
+import {
+  DEFAULT_PHONE_COUNTRY,
+  formatNationalPhone,
+  isLoginLike,
+  isPhoneInput,
+  parsePhoneTyping,
+  submitPhone,
+  unmaskPhone,
+  type ParsedPhone,
+  type PhoneCountry,
+} from '@shared/composables/usePhoneMask'
+
+const EMAIL_RE = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
+
+export const isEmail = (text: string): boolean => EMAIL_RE.test(text.trim())
+
+/** Where the board sends the code. */
+export type CodeDestination = 'email' | 'phone'
+
+interface Field {
+  text: string
+  destination: CodeDestination
+  country: PhoneCountry
+  /** The board takes no numbers with the typed calling code. */
+  unsupported: boolean
+  /** The text is read as a phone number. */
+  phoneMode: boolean
+}
+
+export type IdentifierField = ReturnType<typeof useIdentifierField>
+
+const withoutMask = (text: string) => text.replaceAll(/[()\s-]/g, '')
+
+/**
+ * The field for an e-mail address or a phone number. On its way to a code by phone it formats what looks like a number,
+ * and gives back what was really typed as soon as that turns out to be a login.
+ */
+export function useIdentifierField() {
+  const field = reactive<Field>({
+    text: '',
+    destination: 'email',
+    country: DEFAULT_PHONE_COUNTRY,
+    unsupported: false,
+    phoneMode: false,
+  })
+  /** A "+" was typed, and the calling code follows. */
+  let typingCode = false
+  /** What the user typed, without the mask's characters. */
+  let typed = ''
+  /** The text as the last input left it; another one was set by the program. */
+  let handled = ''
+
+  const isEmailLike = computed(() => isLoginLike(field.text))
+  const isPhone = computed(() => {
+    if (field.destination === 'email') return false
+    return field.text.trim() ? !isEmailLike.value && /[+\d]/.test(field.text) : field.phoneMode
+  })
+  const isValid = computed(() => {
+    if (field.destination === 'email' || isEmailLike.value) return isEmail(field.text)
+    return !field.unsupported && unmaskPhone(field.text).length === field.country.nationalLength
+  })
+  /** What is sent to the board. */
+  const value = computed(() => (isPhone.value ? submitPhone(field.country, field.text) : field.text.trim()))
+
+  /** Keeps the user's own characters; true while only the end of a masked text changes. */
+  function track(raw: string, previous: string, inputType: string): boolean {
+    if (previous !== handled) typed = withoutMask(previous)
+    if (!field.phoneMode) {
+      typed = raw
+      return false
+    }
+    if (previous && raw.startsWith(previous) && inputType !== 'insertFromPaste') {
+      typed += raw.slice(previous.length)
+      return true
+    }
+    if (previous.startsWith(raw) && inputType.startsWith('delete')) {
+      const lost = unmaskPhone(previous).length - unmaskPhone(raw).length
+      const left = unmaskPhone(typed).length - lost
+      while (unmaskPhone(typed).length > left && typed) typed = typed.slice(0, -1)
+      return true
+    }
+    typed = withoutMask(raw)
+    return false
+  }
+
+  function leavePhone(text: string): string {
+    field.phoneMode = typingCode = false
+    return text
+  }
+
+  /** What the field shows once the user has changed it to `raw`. */
+  function read(raw: string, inputType: string): string {
+    field.unsupported = false
+    if (field.destination === 'email') return leavePhone(raw)
+    const onlyEnd = track(raw, field.text, inputType)
+    if (isLoginLike(raw)) return leavePhone((typed = onlyEnd ? typed : raw))
+    const text = raw.trim()
+    if (!text) return leavePhone('')
+    field.phoneMode = true
+    if (text === '+') {
+      typingCode = true
+      return ''
+    }
+    return readNumber(text)
+  }
+
+  function readNumber(text: string): string {
+    let parsed = parsePhoneTyping(text, field.country)
+    if (typingCode && /^\d+$/.test(text)) {
+      const withCode = parsePhoneTyping(`+${text}`, field.country)
+      if (withCode.pending) return text
+      typingCode = false
+      if (withCode.country) parsed = withCode
+    }
+    return show(parsed)
+  }
+
+  function show({ country, national, pending, display }: ParsedPhone): string {
+    field.unsupported = !country
+    if (!country || pending) return display
+    field.country = country
+    return formatNationalPhone(national, country)
+  }
+
+  /** Takes over an input event's text; what the field shows afterwards is `text`. */
+  function type(raw: string, inputType = ''): void {
+    field.text = handled = read(raw, inputType)
+  }
+
+  function chooseCountry(country: PhoneCountry): void {
+    field.country = country
+    field.unsupported = false
+    if (isPhone.value) field.text = formatNationalPhone(field.text, country)
+  }
+
+  function clear(): void {
+    field.text = leavePhone('')
+    field.unsupported = false
+  }
+
+  /** A new way to get the code begins with an empty field. */
+  function aimAt(destination: CodeDestination): void {
+    clear()
+    field.destination = destination
+    field.country = DEFAULT_PHONE_COUNTRY
+  }
+
+  /** Puts an identifier back that was sent before. */
+  function fill(identifier: string): void {
+    clear()
+    field.phoneMode = isPhoneInput(identifier)
+    field.destination = field.phoneMode ? 'phone' : 'email'
+    field.text = field.phoneMode
+      ? show(parsePhoneTyping(identifier, DEFAULT_PHONE_COUNTRY)) || identifier
+      : identifier
+  }
+
+  return reactive({
+    ...toRefs(field),
+    isEmailLike,
+    isPhone,
+    isValid,
+    value,
+    type,
+    chooseCountry,
+    clear,
+    aimAt,
+    fill,
+  })
+}

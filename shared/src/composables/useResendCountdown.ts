@@ -1,0 +1,31 @@
+import { computed, getCurrentScope, onScopeDispose, readonly, ref } from 'vue'
+
+const isDelay = (seconds: unknown): seconds is number => Number.isFinite(seconds) && Number(seconds) >= 0
+
+/** The wait before a code may be asked for again. */
+export function useResendCountdown(seconds = 60) {
+  const remaining = ref(0)
+  let timer: ReturnType<typeof setInterval> | undefined
+
+  /** Waits for `duration` seconds, or for the usual time when the server gave none that makes sense. */
+  function start(duration?: number | null): void {
+    stop()
+    const delayMs = (isDelay(duration) ? duration : seconds) * 1000
+    // Measured by the clock: a window behind others gets fewer ticks.
+    const deadline = Date.now() + delayMs
+    const update = () => {
+      remaining.value = Math.max(0, Math.ceil((deadline - Date.now()) / 1000))
+      if (remaining.value === 0) clearInterval(timer)
+    }
+    timer = setInterval(update, 1000)
+    update()
+  }
+
+  function stop(): void {
+    clearInterval(timer)
+    remaining.value = 0
+  }
+
+  if (getCurrentScope()) onScopeDispose(stop)
+  return { remaining: readonly(remaining), isReady: computed(() => remaining.value <= 0), start, stop }
+}

@@ -1,0 +1,98 @@
+interface Piece {
+  x: number
+  y: number
+  vx: number
+  vy: number
+  rot: number
+  vrot: number
+  size: number
+  color: string
+  life: number
+  decay: number
+}
+
+export interface ConfettiOptions {
+  /** Where the pieces start, as shares of the window's width and height. */
+  origin?: { x: number; y: number }
+  count?: number
+}
+
+const COLORS = ['#0EA5E9', '#0369A1', '#22C55E', '#F59E0B', '#F87171', '#38BDF8']
+/** Pixels per second, each second. */
+const GRAVITY = 900
+/** A window that stood still goes on where it was, not where it would be. */
+const LONGEST_STEP_S = 0.05
+const BELOW_EDGE = 20
+
+function createPiece(x: number, y: number): Piece {
+  const angle = -Math.PI * (0.17 + 0.66 * Math.random())
+  const speed = 380 + 420 * Math.random()
+  return {
+    x,
+    y,
+    vx: Math.cos(angle) * speed,
+    vy: Math.sin(angle) * speed,
+    rot: Math.random() * 2 * Math.PI,
+    vrot: (Math.random() - 0.5) * 12,
+    size: 6 + 5 * Math.random(),
+    color: COLORS[Math.floor(Math.random() * COLORS.length)] ?? '',
+    decay: 0.55 + 0.35 * Math.random(),
+    life: 1,
+  }
+}
+
+function advance(piece: Piece, seconds: number): void {
+  piece.vy += GRAVITY * seconds
+  piece.x += piece.vx * seconds
+  piece.y += piece.vy * seconds
+  piece.rot += piece.vrot * seconds
+  piece.life = Math.max(0, piece.life - piece.decay * seconds)
+}
+
+function draw(context: CanvasRenderingContext2D, { x, y, rot, size, color, life }: Piece): void {
+  context.save()
+  context.translate(x, y)
+  context.rotate(rot)
+  context.globalAlpha = Math.min(1, life * 1.6)
+  context.fillStyle = color
+  context.fillRect(-size / 2, (-size * 0.62) / 2, size, size * 0.62)
+  context.restore()
+}
+
+/** Paper flies up from a point of the window and falls, over the page and under the pointer, for two seconds at most. */
+export function confettiBurst({ origin = { x: 0.5, y: 0.72 }, count = 90 }: ConfettiOptions = {}): void {
+  if (matchMedia('(prefers-reduced-motion: reduce)').matches) return
+  const canvas = document.createElement('canvas')
+  const context = canvas.getContext('2d')
+  if (!context) return
+
+  const { innerWidth: width, innerHeight: height } = window
+  const ratio = Math.min(window.devicePixelRatio || 1, 2)
+  canvas.width = width * ratio
+  canvas.height = height * ratio
+  canvas.setAttribute('aria-hidden', 'true')
+  canvas.style.cssText = `position: fixed; top: 0; left: 0; width: ${width}px; height: ${height}px;
+    pointer-events: none; z-index: var(--yvo-layer-drawer)`
+  context.scale(ratio, ratio)
+  document.body.append(canvas)
+
+  const pieces = Array.from({ length: count }, () => createPiece(origin.x * width, origin.y * height))
+  let before = performance.now()
+
+  requestAnimationFrame(function frame(now) {
+    // The first frame may have begun before the burst did.
+    const seconds = Math.min(Math.max(0, now - before) / 1000, LONGEST_STEP_S)
+    before = now
+    context.clearRect(0, 0, width, height)
+    let alive = false
+    for (const piece of pieces) {
+      if (piece.life === 0) continue
+      advance(piece, seconds)
+      if (piece.life === 0 || piece.y > height + BELOW_EDGE) continue
+      alive = true
+      draw(context, piece)
+    }
+    if (alive) requestAnimationFrame(frame)
+    else canvas.remove()
+  })
+}
