@@ -79,7 +79,11 @@ export function showRecoveryDialog(
   stay.focus()
 
   return {
-    allowRetry: update,
+    allowRetry() {
+      update()
+      // The disabled button lost the keyboard.
+      if (!layer.contains(page.activeElement)) retry.focus()
+    },
     close() {
       layer.remove()
       for (const element of page.querySelectorAll(`[${INERT_MARK}]`)) {

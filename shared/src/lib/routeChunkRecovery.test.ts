@@ -1,10 +1,14 @@
+import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { sharedRoutesFor, type SharedRoute } from '../routes/sharedRoutes'
+import { isLeaveGranted } from './leaveQuestion'
 import { installRouteChunkRecovery, isRouteChunkLoadError, OVERLAY_ID } from './routeChunkRecovery'
 
 const Page = { render: () => null }
-const missing = () => Promise.reject(new TypeError('Failed to fetch dynamically imported module: x.js'))
+const missing = vi.fn(() =>
+  Promise.reject(new TypeError('Failed to fetch dynamically imported module: x.js')),
+)
 const hanging = () => new Promise<never>(() => {})
 
 const dialog = () => document.getElementById(OVERLAY_ID)
@@ -29,7 +33,7 @@ function application(manifest: SharedRoute[] = []) {
   const reload = vi.fn()
   const navigate = vi.fn()
   uninstall = installRouteChunkRecovery(router, { reload, navigate })
-  return { reload, navigate, open: (path: string) => router.push(path).catch(() => {}) }
+  return { router, reload, navigate, open: (path: string) => router.push(path).catch(() => {}) }
 }
 
 function network(online: boolean) {
@@ -57,7 +61,7 @@ it.each([
 })
 
 it('keeps the page underneath and gives it back', async () => {
-  const { open, navigate, reload } = application()
+  const { router, open, reload } = application()
   await open('/')
   await open('/broken')
   expect(dialog()).toBeNull()
@@ -80,17 +84,21 @@ it('keeps the page underneath and gives it back', async () => {
   expect(document.querySelector('main')?.hasAttribute('inert')).toBe(false)
   expect(document.querySelector('aside')?.hasAttribute('inert')).toBe(true)
 
+  // What a retry would lose has been asked about already; another failure leaves one dialog, and its button works again.
   await open('/missing')
+  router.beforeEach(() => isLeaveGranted())
+  missing.mockClear()
   button(RETRY).click()
   button(RETRY).click()
-  expect(navigate.mock.calls).toEqual([['/missing']])
-  expect(reload).not.toHaveBeenCalled()
-  // The attempt failed: one dialog, and its button works again.
-  await open('/missing')
+  await flushPromises()
+  expect(missing).toHaveBeenCalledOnce()
   expect(document.querySelectorAll(`#${OVERLAY_ID}`)).toHaveLength(1)
-  expect(button(RETRY).disabled).toBe(false)
-  await open('/?again')
+  missing.mockResolvedValueOnce(Page as never)
+  button(RETRY).click()
+  await flushPromises()
   expect(dialog()).toBeNull()
+  expect(router.currentRoute.value.path).toBe('/missing')
+  expect(reload).not.toHaveBeenCalled()
 })
 
 it('reloads the window when the very first page is missing', async () => {

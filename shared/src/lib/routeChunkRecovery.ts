@@ -1,4 +1,5 @@
 import type { Router } from 'vue-router'
+import { leaveWithoutQuestion } from './leaveQuestion'
 import { showRecoveryDialog, type RecoveryDialog } from './routeChunkDialog'
 
 export const ROUTE_CHUNK_TIMEOUT_MS = 45_000
@@ -45,6 +46,7 @@ export function withChunkTimeout<T>(
 interface RecoveryOptions {
   document?: Document
   reload?: () => void
+  /** Puts an address into the window for the next load. */
   navigate?: (address: string) => void
 }
 
@@ -53,32 +55,46 @@ interface RecoveryOptions {
  * there; loading again is the user's decision. Answers its uninstaller.
  */
 export function installRouteChunkRecovery(
-  router: Pick<Router, 'onError' | 'afterEach' | 'resolve'>,
+  router: Pick<Router, 'onError' | 'afterEach' | 'resolve' | 'push'>,
   options: RecoveryOptions = {},
 ): () => void {
   const page = options.document ?? document
   const view = page.defaultView ?? window
   const reload = options.reload ?? (() => view.location.reload())
-  const navigate = options.navigate ?? ((address: string) => view.location.assign(address))
+  const navigate = options.navigate ?? ((address: string) => view.history.pushState(null, '', address))
   let dialog: RecoveryDialog | undefined
+  let timedOut = false
+  let endAttempt = () => {}
 
   const close = () => {
+    endAttempt()
     dialog?.close()
     dialog = undefined
   }
+  /** Whether the page underneath may be left was asked before the code of the next one: that answer still counts. */
+  const openAgain = (path: string) =>
+    leaveWithoutQuestion(() => {
+      const givenUp = new Promise<void>((resolve) => (endAttempt = resolve))
+      return Promise.race([givenUp, router.push(path).catch(() => {})])
+    })
+
   const removeHooks = [
     router.onError((error, to, from) => {
       if (!isRouteChunkLoadError(error)) return
+      timedOut = error instanceof ChunkTimeoutError
       if (dialog) return dialog.allowRetry()
-      const target = from.matched?.length && to.fullPath ? router.resolve(to.fullPath).href : undefined
       const retry = () => {
-        if (!target) return reload()
-        // A retry that failed leaves the window at the target's address, where going there again does nothing.
-        const isThere = new URL(target, view.location.href).href === view.location.href
-        if (!isThere) navigate(target)
-        if (isThere || error instanceof ChunkTimeoutError) reload()
+        if (!from.matched?.length || !to.fullPath) return reload()
+        if (!timedOut) return void openAgain(to.fullPath)
+        navigate(router.resolve(to.fullPath).href)
+        reload()
       }
-      dialog = showRecoveryDialog(page, { retry, stay: close })
+      const stay = () => {
+        close()
+        // An attempt that is still under way is overtaken.
+        if (from.matched?.length) router.push(from.fullPath).catch(() => {})
+      }
+      dialog = showRecoveryDialog(page, { retry, stay })
     }),
     router.afterEach((_to, _from, failure) => {
       if (!failure) close()
