@@ -6,29 +6,34 @@ import { useBodyScrollLock } from './useBodyScrollLock'
 import { hasActiveDialog, useFocusTrap } from './useFocusTrap'
 
 const Layer = defineComponent({
-  props: { open: { type: Boolean, required: true }, content: { type: String, required: true } },
+  props: {
+    open: Boolean,
+    content: { type: String, required: true },
+    level: { type: Number, default: undefined },
+  },
   emits: ['close'],
   setup(props, { emit }) {
     useFocusTrap({
       container: useTemplateRef<HTMLElement>('layer'),
       active: () => props.open,
       onEscape: () => emit('close'),
+      level: props.level,
     })
     useBodyScrollLock(() => props.open)
   },
   template: '<Teleport to="body"><div v-if="open" ref="layer" v-html="content" /></Teleport>',
 })
 
-function page(first: string, second = '') {
+function page(first: string, second = '', firstLevel?: number, secondLevel?: number) {
   const open = { first: ref(false), second: ref(false) }
   mount(
     defineComponent({
       components: { Layer },
-      setup: () => ({ ...open, contents: { first, second } }),
+      setup: () => ({ ...open, contents: { first, second }, firstLevel, secondLevel }),
       template: `
         <button id="opener" @click="first = true" />
-        <Layer :open="first" :content="contents.first" @close="first = false" />
-        <Layer :open="second" :content="contents.second" @close="second = false" />`,
+        <Layer :open="first" :content="contents.first" :level="firstLevel" @close="first = false" />
+        <Layer :open="second" :content="contents.second" :level="secondLevel" @close="second = false" />`,
     }),
     { attachTo: document.body },
   )
@@ -100,6 +105,18 @@ it('keeps the page inert when the lower layer closes before the upper one', asyn
   expect([isInert('opener'), isInert('b1')]).toEqual([true, false])
   await show(second, false)
   expect(isInert('opener')).toBe(false)
+})
+
+it('a layer that opens below another waits for the keyboard', async () => {
+  const { first, second } = page('<button id="a1"></button>', '<button id="b1"></button>', 1, 0)
+  await show(first)
+  await show(second)
+  expect([isInert('a1'), isInert('b1')]).toEqual([false, true])
+  press('Escape')
+  await nextTick()
+  await nextTick()
+  expect([first.value, second.value]).toEqual([false, true])
+  expect(document.activeElement).toBe(byId('b1'))
 })
 
 it('leaves Escape to an open list inside the layer', async () => {

@@ -11,13 +11,13 @@ export interface FocusTrapOptions {
   onEscape?: () => void
   /** Whether the page behind the layer becomes inert. */
   inertBackground?: boolean
-  /** Layers that open later stay below this one. */
-  topmost?: boolean
+  /** How high the layer is drawn: one that opens later with a smaller number stays below. Without it, on top. */
+  level?: number
 }
 
 interface Trap {
   readonly container: () => HTMLElement | null | undefined
-  readonly topmost: boolean
+  level: number
   /** Set once the layer has been drawn, and only for layers that want it. */
   inertBackground: boolean
 }
@@ -89,6 +89,12 @@ function updateInert(): void {
   }
 }
 
+function focusLayer(layer: HTMLElement, initial?: HTMLElement | null): void {
+  const first = initial ?? focusableWithin(layer)[0]
+  if (first) first.focus()
+  else focusContainer(layer)
+}
+
 function focusContainer(container: HTMLElement): void {
   if (!container.hasAttribute('tabindex')) container.tabIndex = -1
   container.focus()
@@ -114,7 +120,7 @@ function belongsToOpenCombobox(target: EventTarget | null, container: HTMLElemen
  */
 export function useFocusTrap(options: FocusTrapOptions): void {
   const container = () => toValue(options.container)
-  const trap: Trap = { container, topmost: options.topmost ?? false, inertBackground: false }
+  const trap: Trap = { container, level: 0, inertBackground: false }
   let engaged = false
   let returnFocusTo: HTMLElement | undefined
   /** Counts openings and closings, for what has to wait until the page has been drawn. */
@@ -122,7 +128,8 @@ export function useFocusTrap(options: FocusTrapOptions): void {
 
   function engage(): void {
     engaged = true
-    const above = trap.topmost ? -1 : traps.findIndex(({ topmost }) => topmost)
+    trap.level = options.level ?? traps.at(-1)?.level ?? 0
+    const above = traps.findIndex(({ level }) => level > trap.level)
     traps.splice(above < 0 ? traps.length : above, 0, trap)
     dialogCount.value = traps.length
     const focused = document.activeElement
@@ -146,14 +153,15 @@ export function useFocusTrap(options: FocusTrapOptions): void {
     if (!engaged) {
       if (returnFocusTo?.isConnected) returnFocusTo.focus({ preventScroll: true })
       returnFocusTo = undefined
+      // A layer that opened below the closed one has waited for the keyboard.
+      const next = traps.at(-1)?.container()
+      if (next && !next.contains(document.activeElement)) focusLayer(next)
       return
     }
     trap.inertBackground = options.inertBackground ?? true
     updateInert()
     const layer = container()
-    const first = toValue(options.initialFocus) ?? focusableWithin(layer)[0]
-    if (first) first.focus()
-    else if (layer) focusContainer(layer)
+    if (layer) focusLayer(layer, toValue(options.initialFocus))
   }
 
   function onKeydown(event: KeyboardEvent): void {
