@@ -1,0 +1,137 @@
+import { beforeAll, expect, it, onTestFinished } from 'vitest'
+import { launchApp, until } from '../../scripts/lib/app.mjs'
+import { build } from '../../scripts/lib/build.mjs'
+
+beforeAll(() => build(), 120_000)
+
+async function openAccounts(scenario: string) {
+  const app = await launchApp({ scenario, route: '/hh-accounts', env: { ZELVORA_SIDECAR_SPEED: '0' } })
+  onTestFinished(() => app.close())
+  const { page, service } = app
+  const button = (name: string | RegExp) => page.getByRole('button', { name })
+  return {
+    page,
+    service,
+    button,
+    account: (name: string) => page.getByRole('listitem').filter({ hasText: name }),
+    says: (text: string) => page.getByText(text).first().waitFor(),
+    /** Begins a sign-in by a code to this address, by the keyboard alone once it is open. */
+    async askForCode(address: string) {
+      await button('Подключить аккаунт hh.ru').click()
+      await button('Код на почту').waitFor()
+      await page.keyboard.press('Enter')
+      await page.getByLabel('Электронная почта').waitFor()
+      await page.keyboard.type(address)
+      await page.keyboard.press('Enter')
+    },
+    requests: async (path: string) =>
+      (await service.control(`/requests?path=${path}`)).requests as { method: string; body: unknown }[],
+  }
+}
+
+it('connects the first account through a captcha and a wrong code, and celebrates once', async () => {
+  const { page, service, button, account, says, askForCode } = await openAccounts('first')
+  await page.getByRole('button', { name: 'Пропустить' }).click()
+  await page.evaluate(`
+    window.bursts = 0
+    new MutationObserver((changes) => {
+      for (const { addedNodes } of changes) for (const node of addedNodes) if (node.nodeName === 'CANVAS') bursts++
+    }).observe(document.body, { childList: true })
+  `)
+  await says('Нет привязанных аккаунтов')
+  await askForCode('captcha@example.com')
+  await page.getByAltText('captcha').waitFor()
+  const { hhLogin: picture } = await service.control('/pictures')
+  await page.keyboard.type(picture as string)
+  await page.keyboard.press('Enter')
+
+  await page.getByRole('textbox', { name: 'Код подтверждения' }).waitFor()
+  await page.keyboard.type('0000')
+  await page.keyboard.press('Enter')
+  await says('Неверный код.')
+  await page.keyboard.type('1234')
+  await page.keyboard.press('Enter')
+  await says('hh.ru подключён!')
+  await account('captcha@example.com').waitFor()
+
+  await button('Подключить аккаунт hh.ru').click()
+  await button('Войти с паролем').click()
+  await page.keyboard.type('second@example.com')
+  await page.keyboard.press('Enter')
+  await page.getByPlaceholder('Пароль').waitFor()
+  await page.keyboard.type(' secret ')
+  await page.keyboard.press('Enter')
+  await account('second@example.com').waitFor()
+  expect(await page.evaluate('bursts')).toBe(1)
+})
+
+it('a cancelled sign-in stays cancelled, whatever comes late, and the next one gets its own answers', async () => {
+  const { page, service, button, account, says, askForCode, requests } = await openAccounts('first')
+  await page.getByRole('button', { name: 'Пропустить' }).click()
+  const late = { ok: true, otp_hint: 'Код отправлен первому' }
+  await service.control('/faults', {
+    path: '/api/hh/login/identifier',
+    times: 1,
+    delayMs: 2500,
+    status: 200,
+    body: late,
+  })
+  await service.control('/faults', { path: '/api/hh/login/cancel', times: 1, delayMs: 400 })
+
+  await askForCode('slow@example.com')
+  await says('обычно до минуты')
+  await button('Отмена').click()
+  await askForCode('second@example.com')
+  await says('Отправили письмо на second@example.com')
+  await page.waitForTimeout(2500)
+  expect(await page.getByText('первому').count()).toBe(0)
+  await page.keyboard.type('1234')
+  await page.keyboard.press('Enter')
+  await account('second@example.com').waitFor()
+
+  const steps = (await requests('/api/hh/login/*')).filter(({ method }) => method === 'POST')
+  expect(steps).toHaveLength(6)
+})
+
+it('warns before a switch that ends a run, shows a failed one as it is, and drops what belonged to the account', async () => {
+  const { page, service, button, account, says, requests } = await openAccounts('accounts')
+  const { token } = (await service.control('/token', {})) as { token: string }
+  const start = await fetch(`${service.origin}/api/apply`, {
+    method: 'POST',
+    headers: {
+      'X-Client-Platform': 'desktop',
+      Authorization: `Bearer ${token}`,
+      'Content-Type': 'application/json',
+      'Idempotency-Key': crypto.randomUUID(),
+    },
+    body: JSON.stringify({ query: 'аналитик', target_vacancies: 50 }),
+  })
+  expect(start.status).toBe(200)
+  const isActive = (name: string) => account(name).locator('[aria-current="true"]').count()
+  const switchTo = async (name: string) => {
+    await account(name).getByRole('button', { name: 'Выбрать' }).click()
+    await says('Сейчас идёт автоотклик.')
+    await button('Переключить').click()
+  }
+  const openProfile = async () => {
+    await page.getByRole('link', { name: 'Профиль' }).click()
+    await page.getByRole('heading', { name: 'Профиль' }).waitFor()
+    await page.getByRole('link', { name: 'Аккаунты HH' }).click()
+    return (await requests('/api/settings')).length
+  }
+  const settingsReads = await openProfile()
+
+  await service.control('/faults', { path: '/api/hh/sessions/*', method: 'PUT', times: 1, status: 500 })
+  await switchTo('vk:id48210377')
+  await page.getByRole('alert').waitFor()
+  expect(await isActive('Основной')).toBe(1)
+  expect(await openProfile()).toBe(settingsReads)
+
+  await switchTo('vk:id48210377')
+  await until(async () => (await isActive('vk:id48210377')) === 1, 'the other account')
+  expect(await openProfile()).toBe(settingsReads + 1)
+
+  // The run has ended with the switch, so the way back is free.
+  await account('Основной').getByRole('button', { name: 'Выбрать' }).click()
+  await until(async () => (await isActive('Основной')) === 1, 'the first account')
+})
