@@ -5,9 +5,9 @@ import { ROOT } from './paths.mjs'
 let code
 
 /**
- * Puts a run store and a sign-in session of its own beside the application's into its real window, with the real
- * bridge. Answers a function that evaluates an expression there: `store`, `auth` and the store module's other
- * exports have their names.
+ * Puts a run store, the status of the server's run and a sign-in session of their own beside the application's into
+ * its real window, with the real bridge. Answers a function that evaluates an expression there: `store`, `serverRun`,
+ * `auth` and the store module's other exports have their names.
  * @param {import('playwright-core').Page} page
  */
 export async function openStoreInWindow(page) {
@@ -15,7 +15,7 @@ export async function openStoreInWindow(page) {
   await page.evaluate(await code)
   /** @param {string} expression @returns {Promise<any>} */
   const inWindow = (expression) =>
-    page.evaluate(`(({ store, auth, resetRunStore }) => (${expression}))(storeInWindow)`)
+    page.evaluate(`(({ store, auth, resetRunStore, serverRun }) => (${expression}))(storeInWindow)`)
   await inWindow('auth.initAuth()')
   return inWindow
 }

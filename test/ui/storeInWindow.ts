@@ -1,5 +1,11 @@
+import { createApi, setApiBase } from '@shared/api'
+import * as serverRun from '@shared/lib/applyStatusStore'
 import * as auth from '@/auth'
+import { API_ORIGIN } from '@/lib/server'
 import * as run from '@/stores/run'
 
-/** For end-to-end tests: a run store and a sign-in session of their own in the application's real window. */
-Object.assign(window, { storeInWindow: { auth, ...run, store: run.useRunStore() } })
+setApiBase(API_ORIGIN)
+createApi(auth.getAuthHeader)
+
+/** For end-to-end tests: stores and a sign-in session of their own in the application's real window. */
+Object.assign(window, { storeInWindow: { auth, ...run, store: run.useRunStore(), serverRun } })
