@@ -1,0 +1,122 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { launchApp } from '../../scripts/lib/app.mjs'
+import { build } from '../../scripts/lib/build.mjs'
+
+let app: Awaited<ReturnType<typeof launchApp>>
+let page: Page
+/** Code that the window can't read, or reads otherwise, by the beginning of its file's name. */
+const files = new Map<string, 'missing' | { code: string }>()
+
+beforeAll(async () => {
+  await build()
+  app = await launchApp({ env: { ZELVORA_SIDECAR_SPEED: '0' } })
+  page = app.page
+  // From the next load of the page on.
+  await page.route(/\.js$/, async (route) => {
+    const name = route.request().url().split('/').at(-1) ?? ''
+    const [, fate] = [...files].find(([start]) => name.startsWith(start)) ?? []
+    if (fate === 'missing') await route.abort()
+    else if (fate) await route.fulfill({ contentType: 'text/javascript', body: fate.code })
+    else await route.fallback()
+  })
+}, 120_000)
+afterAll(() => app.close())
+
+const open = async (address: string) => {
+  await page.evaluate((hash) => history.replaceState(null, '', hash), `#${address}`)
+  await page.reload()
+}
+const address = () => page.evaluate<string>('location.hash')
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const link = (name: string) => page.getByRole('link', { name })
+const says = (text: string) => page.getByText(text).first().waitFor()
+const gone = (text: string) => page.getByText(text).first().waitFor({ state: 'hidden' })
+const fault = (rule: object) => app.service.control('/faults', rule)
+
+it('says once that the network, or the service, is away, and goes on when it is back', async () => {
+  await open('/account')
+  await link('Аккаунты HH').waitFor()
+  await page.context().setOffline(true)
+  await link('Аккаунты HH').click()
+  await says('Нет соединения с интернетом. Проверь подключение')
+  expect(await page.getByRole('alert').count()).toBe(1)
+  await page.context().setOffline(false)
+  await says('Соединение восстановлено')
+
+  await fault({ path: '/api/*', status: 503 })
+  await button('Повторить').click()
+  await says('Обновляем ядро Zelvora.')
+  await fetch(`${app.service.origin}/__control/faults`, { method: 'DELETE' })
+  // The return of the network is a reason to look at once.
+  await page.context().setOffline(true)
+  await page.context().setOffline(false)
+  await gone('Обновляем ядро Zelvora.')
+  await button('Повторить').click()
+  await gone('Не удалось загрузить аккаунты')
+})
+
+it('keeps unsaved settings through a refusal, a page that does not load, and the way back', async () => {
+  await open('/account/profile')
+  const name = page.getByLabel('Имя')
+  const before = await name.inputValue()
+  await name.fill('Анна')
+  await button('Сохранить').waitFor()
+  await name.fill(before)
+  await button('Сохранить').waitFor({ state: 'hidden' })
+
+  await name.fill('Анна')
+  await fault({ path: '/api/settings', method: 'PUT', status: 400, times: 1, body: { detail: 'Не то имя' } })
+  await button('Сохранить').press('Enter')
+  await says('Не то имя')
+
+  files.set('LocalRunPage', 'missing')
+  await link('Запуск').press('Enter')
+  await button('Остаться').press('Enter')
+  expect(await address()).toBe('#/account/profile')
+  await link('Запуск').press('Enter')
+  await button('Уйти без сохранения').press('Enter')
+  await says('Не удалось открыть раздел')
+  await page.keyboard.press('Escape')
+  expect(await name.inputValue()).toBe('Анна')
+
+  await link('Запуск').press('Enter')
+  await button('Сохранить и уйти').press('Enter')
+  await button('Повторить загрузку').press('Enter')
+  await button('Повторить загрузку').and(page.locator(':enabled')).waitFor()
+  expect(await address()).toBe('#/account/profile')
+  files.clear()
+  await button('Повторить загрузку').press('Enter')
+  await says('Выбери площадку')
+  await link('Кабинет').click()
+  await link('Профиль').click()
+  expect(await name.inputValue()).toBe('Анна')
+})
+
+it('a page that breaks while it is drawn leaves the frame alive', async () => {
+  // The importer asks for the page by a name that the bundler chose.
+  const names = ['default', ...'abcdefghijklmnopqrstuvwxyz'].map((name) => `page as ${name}`)
+  files.set('LocalRunPage', {
+    code: `const page = { render() { throw new Error('broken') } }; export { ${names.join()} }`,
+  })
+  await open('/run')
+  await says('Не удалось показать раздел')
+  files.clear()
+  await link('Главная').click()
+  await says('Готов откликаться')
+})
+
+it('starts in English once all of it is there, or in Russian until the window closes', async () => {
+  // The answer of the service would choose the language as well.
+  await fault({ path: '/api/settings', hang: true })
+  await page.evaluate('localStorage.setItem("zelvora_interface_language", "en")')
+  files.set('part-3', 'missing')
+  await page.reload()
+  await says('English could not be loaded.')
+  await button('Продолжить на русском').click()
+  await says('Готов откликаться')
+  await page.reload()
+  files.clear()
+  await button('Retry').click()
+  await says('Ready to apply')
+})
