@@ -1,0 +1,115 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createApi, type HhSession } from '@shared/api'
+import LoginForm from '@shared/components/account/hh/LoginForm.vue'
+import { json, playService, type PlayedCall } from '../../../test/ui/playedService'
+import HhAccounts from './HhAccounts.vue'
+
+const confetti = vi.hoisted(() => vi.fn())
+vi.mock('@shared/lib/confettiBurst', () => ({ confettiBurst: confetti }))
+
+const MAIN = { id: 1, label: 'Основной', hh_email: 'anna@example.com', is_active: true, is_valid: true }
+const SPARE = { id: 2, label: '', hh_email: '79991234567', is_active: false, is_valid: true }
+
+let items: HhSession[]
+/** Takes the place of an answer. */
+let special: Record<string, () => Response | object | Promise<Response | object>>
+
+beforeEach(() => {
+  items = [MAIN, SPARE]
+  special = {}
+  confetti.mockClear()
+  createApi(() => 'Bearer token')
+})
+afterEach(() => createApi(() => ''))
+
+function answer({ method, path }: PlayedCall) {
+  const own = special[`${method} ${path.replace('/api', '')}`]
+  if (own) return own()
+  if (path === '/api/hh/sessions') return { items }
+  return { ok: true }
+}
+
+async function openPage() {
+  playService(answer)
+  const page = mount(HhAccounts, { attachTo: document.body, global: { stubs: { RouterLink: true } } })
+  await flushPromises()
+  return {
+    page,
+    /** Presses the last button of that name: a dialog's comes after the page's. */
+    async press(name: string) {
+      const found = [...document.querySelectorAll('button')].filter(
+        (button) => (button.getAttribute('aria-label') ?? button.textContent.trim()) === name,
+      )
+      if (!found.length) throw new Error(`no button "${name}" in: ${document.body.textContent}`)
+      found.at(-1)?.click()
+      await flushPromises()
+    },
+    async signIn(result: object = {}) {
+      page.getComponent(LoginForm).vm.$emit('success', result)
+      await flushPromises()
+    },
+  }
+}
+
+it('says that the list did not load, and takes no later account for the first one', async () => {
+  special['GET /hh/sessions'] = () => json({ detail: 'Сервис отдыхает' }, 500)
+  const { page, press, signIn } = await openPage()
+  expect(page.text()).toContain('Сервис отдыхает')
+  expect(page.text()).not.toContain('Нет привязанных аккаунтов')
+
+  special = {}
+  await signIn()
+  expect(page.text()).toContain('Основной')
+  expect(confetti).not.toHaveBeenCalled()
+  await press('Подключить аккаунт hh.ru')
+})
+
+it('celebrates the first account once, and tells when another one came than was meant', async () => {
+  items = []
+  const { page, press, signIn } = await openPage()
+  items = [MAIN]
+  await signIn()
+  expect(page.text()).toContain('hh.ru подключён!')
+  items = [MAIN, SPARE]
+  await signIn({ reauthMismatch: 'other_account' })
+  expect(confetti).toHaveBeenCalledTimes(1)
+  expect(page.text()).toContain('Вы вошли в другой аккаунт')
+  await press('Понятно')
+  expect(page.text()).not.toContain('Вы вошли в другой аккаунт')
+})
+
+it('keeps a new name when a list from before it arrives late', async () => {
+  const { page, press } = await openPage()
+  let arrive: (list: object) => void = () => {}
+  special['GET /hh/sessions'] = () => new Promise((resolve) => (arrive = resolve))
+  await press('Отвязать')
+  await press('Отвязать')
+
+  await press('Переименовать аккаунт')
+  await page.get('input').setValue('  Для души  ')
+  await page.get('input').trigger('keydown', { key: 'Enter' })
+  await flushPromises()
+  special = {}
+  arrive({ items: [MAIN] })
+  items = [{ ...MAIN, label: 'Для души' }]
+  await flushPromises()
+  expect(page.text()).toContain('Для души')
+  expect(page.text()).not.toContain('Основной')
+})
+
+it.each([
+  ['the run of this account', { state: 'running', hh_session_id: 2 }, 'автоотклик будет остановлен'],
+  ['a run without an account', { state: 'queued' }, 'автоотклик будет остановлен'],
+  ['the run of another account', { state: 'running', hh_session_id: 1 }, null],
+  ['a run that is over', { state: 'done', hh_session_id: 2 }, null],
+  ['nobody knows what', json({}, 500), 'Не удалось проверить'],
+])('asks before it unlinks an account, with %s going on', async (_, answer, warning) => {
+  special['GET /apply/status'] = () => answer
+  const { press } = await openPage()
+  await press('Отвязать')
+  const said = document.querySelector('[role="alertdialog"]')?.textContent ?? ''
+  expect(said).toContain('Аккаунт +7 (999) 123-45-67 будет отвязан от Zelvora. Это не удалит')
+  if (warning) expect(said).toContain(warning)
+  else expect(said).not.toContain('автоотклик')
+})
