@@ -6,13 +6,16 @@ let savedPadding = ''
 
 function lock(): void {
   if (locks === 0) {
-    const { style } = document.body
+    const { body } = document
+    const { style } = body
     savedOverflow = style.overflow
     savedPadding = style.paddingRight
-    // Room for the scroll bar that is about to go, so that the page does not jump.
-    const scrollBar = window.innerWidth - document.documentElement.clientWidth
-    if (scrollBar > 0) style.paddingRight = `${scrollBar}px`
+    const width = body.offsetWidth
     style.overflow = 'hidden'
+    // The layer covers the scroll bar's place too; the page keeps it as padding, so that nothing behind moves.
+    document.documentElement.style.scrollbarGutter = 'auto'
+    const gained = body.offsetWidth - width
+    if (gained > 0) style.paddingRight = `${gained}px`
   }
   locks++
 }
@@ -21,6 +24,7 @@ function unlock(): void {
   if (--locks > 0) return
   document.body.style.overflow = savedOverflow
   document.body.style.paddingRight = savedPadding
+  document.documentElement.style.scrollbarGutter = ''
 }
 
 /** Stops the page behind a layer from scrolling while the flag is true. Locks of several layers add up. */
