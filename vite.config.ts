@@ -12,7 +12,13 @@ export default defineConfig({
   base: './',
   plugins: [vue()],
   resolve: { alias: { '@shared': path('./shared/src'), '@': path('./src/renderer') } },
-  build: { outDir: 'dist/renderer', target: 'chrome140', modulePreload: { polyfill: false } },
+  build: {
+    outDir: 'dist/renderer',
+    target: 'chrome140',
+    modulePreload: { polyfill: false },
+    // The host hands over each file by itself, so what every start needs comes as one script and one style sheet.
+    rolldownOptions: { output: { codeSplitting: { groups: [{ name: 'start', tags: ['$initial'] }] } } },
+  },
   test: {
     reporters: ['default', './test/totals-reporter.ts'],
     projects: [
