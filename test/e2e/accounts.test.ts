@@ -54,7 +54,7 @@ it('connects the first account through a captcha and a wrong code, and celebrate
   await says('hh.ru подключён!')
   await account('captcha@example.com').waitFor()
 
-  await button('Подключить аккаунт hh.ru').click()
+  await button('Подключить ещё один').click()
   await button('Войти с паролем').click()
   await page.keyboard.type('second@example.com')
   await page.keyboard.press('Enter')
