@@ -96,7 +96,7 @@ export function useLoginFlow(events: HhLoginEvents) {
     try {
       await lastHhLoginEnded()
       if (!isCurrent()) return false
-      const answer = await open(known)
+      const answer = await open(known, isCurrent)
       if (!isCurrent()) return false
       if (!answer.ok) {
         refuse(answer, 'idle')
@@ -114,9 +114,9 @@ export function useLoginFlow(events: HhLoginEvents) {
     return !sendsCode
   }
 
-  async function open(known: string): Promise<HhLoginAnswer> {
+  async function open(known: string, isCurrent: () => boolean): Promise<HhLoginAnswer> {
     const answer = await api.hhLoginStart(known, state.reauthSessionId ?? undefined)
-    if (answer.ok) ended = false
+    if (answer.ok && isCurrent()) ended = false
     return answer
   }
 
@@ -143,7 +143,7 @@ export function useLoginFlow(events: HhLoginEvents) {
     if (request.long) board.watch()
     try {
       if (ended && opensWith !== undefined) {
-        const opened = await open(opensWith)
+        const opened = await open(opensWith, isCurrent)
         if (!isCurrent()) return
         if (!opened.ok) return refuse(opened, screen)
       }
