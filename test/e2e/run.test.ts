@@ -26,6 +26,8 @@ it('shows vacancies first, applies to those that stay ticked, asks for help, and
   await page.getByLabel('Сначала показать вакансии').check()
   await button(page, 'Найти вакансии').click()
   await page.getByText('Собираю вакансии').waitFor()
+  // The page shows it from the press on, the sidecar works from its request on.
+  await until(async () => (await stored('/review/status')).state === 'collecting', 'the collection')
   await control('run', { steps: 9 })
 
   await page.getByText('Найдено 6 — выбери, куда откликнуться').waitFor()
