@@ -1,4 +1,4 @@
-import { isRecord } from '@shared/lib/errorDetail'
+import { isRecord } from '@shared/utils/isRecord'
 
 /**
  * Reads along with a streamed operation and tells whether its outcome became known: an event stream that

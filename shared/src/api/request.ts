@@ -1,6 +1,5 @@
 import { t } from '@shared/i18n'
 import {
-  isRecord,
   normalizeErrorCode,
   parseErrorDetail,
   retryAfterSeconds,
@@ -8,6 +7,7 @@ import {
   type ParsedDetail,
 } from '@shared/lib/errorDetail'
 import { checkServiceAvailability } from '@shared/lib/serviceAvailability'
+import { isRecord } from '@shared/utils/isRecord'
 import { ApiError } from './ApiError'
 import { apiBase, authHeader, clientHeaders, handle401 } from './config'
 import { linkAbort, type AbortCause } from './linkAbort'

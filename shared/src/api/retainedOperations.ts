@@ -1,6 +1,6 @@
 import { t } from '@shared/i18n'
-import { isRecord } from '@shared/lib/errorDetail'
 import { sortedByKey } from '@shared/lib/sortedByKey'
+import { isRecord } from '@shared/utils/isRecord'
 import { ApiError } from './ApiError'
 import { OperationStreamReader } from './OperationStreamReader'
 

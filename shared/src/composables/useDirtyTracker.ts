@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
-import { isRecord } from '@shared/lib/errorDetail'
 import { sortedByKey } from '@shared/lib/sortedByKey'
+import { isRecord } from '@shared/utils/isRecord'
 
 /** One text for equal settings: the order of keys doesn't count, and a missing value equals null. */
 export function serializeSettings(value: unknown): string {

@@ -12,6 +12,7 @@ import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
 import { settingsQuery } from '@shared/lib/serverQueries'
 import { extractSaveError, fixedLetterEmptyError } from '@shared/lib/settingsSave'
+import { plainCopy } from '@shared/utils/plainCopy'
 import { useDirtyTracker } from './useDirtyTracker'
 import { useFlash } from './useFlash'
 import { useUnsavedChangesGuard } from './useUnsavedChangesGuard'
@@ -90,7 +91,7 @@ export function useSettingsForm({
         withNotifications ? api.getNotificationPrefs() : null,
         withBoost ? reloadBoost() : null,
       ])
-      const own = copyOf(answer)
+      const own = plainCopy(answer)
       own.cover_letter_language ||= 'ru'
       storedModels.llm_model = own.llm_model ?? null
       storedModels.apply_model = own.apply_model ?? null
@@ -179,7 +180,7 @@ export function useSettingsForm({
       await Promise.all(modelSaves.values())
       // What went wrong with a model doesn't matter any more: the form sends it again.
       error.value = ''
-      const sent = copyOf(payload())
+      const sent = plainCopy(payload())
       if (!sent) return
       const [answer] = await Promise.all([
         fields.length ? api.updateSettings(sent.fields) : { ok: true },
@@ -232,9 +233,4 @@ export function useSettingsForm({
     markTouched,
     persistResolvedModel,
   }
-}
-
-/** Settings are plain JSON, but they may stand behind a reactive proxy. */
-function copyOf<T>(value: T): T {
-  return JSON.parse(JSON.stringify(value)) as T
 }

@@ -1,5 +1,6 @@
 import { t } from '@shared/i18n'
-import { isRecord, normalizeErrorCode } from './errorDetail'
+import { isRecord } from '@shared/utils/isRecord'
+import { normalizeErrorCode } from './errorDetail'
 
 /** Outcomes of repeated operations, which every page words alike. */
 const OPERATION_TEXT: Record<string, () => string> = {

@@ -1,3 +1,4 @@
+import { isRecord } from '@shared/utils/isRecord'
 import { AREA_LABEL_CACHE_KEY } from './areas'
 
 export type LabelStorage = Pick<Storage, 'getItem' | 'setItem'>
@@ -15,7 +16,7 @@ export function windowStorage(): LabelStorage | null {
 export function readAreaLabels(storage: LabelStorage | null = windowStorage()): Record<string, unknown> {
   try {
     const labels: unknown = JSON.parse(storage?.getItem(AREA_LABEL_CACHE_KEY) ?? '')
-    return typeof labels === 'object' && labels !== null && !Array.isArray(labels) ? { ...labels } : {}
+    return isRecord(labels) ? labels : {}
   } catch {
     return {}
   }

@@ -1,4 +1,5 @@
 import { commaItems } from '@shared/utils/commaList'
+import { isRecord } from '@shared/utils/isRecord'
 
 /**
  * Where an HH search looks, as the text `area_codes`: the board's area ids joined by commas. Empty is the default,
@@ -139,8 +140,7 @@ export interface AreaSuggestion {
   parentPath: string
 }
 
-const member = (value: unknown, key: string): unknown =>
-  typeof value === 'object' && value !== null ? (value as Record<string, unknown>)[key] : undefined
+const member = (value: unknown, key: string): unknown => (isRecord(value) ? value[key] : undefined)
 
 export function buildParentPath(parent: unknown): string {
   const names: string[] = []

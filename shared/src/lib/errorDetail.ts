@@ -1,4 +1,5 @@
 import { t } from '@shared/i18n'
+import { isRecord } from '@shared/utils/isRecord'
 
 /** One refused field of a validation answer. */
 export interface FieldError {
@@ -13,10 +14,6 @@ export interface ParsedDetail {
   message: string
   code?: string
   fields?: FieldError[]
-}
-
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
 /** Machine codes are snake_case; the server may append a description after a colon. */

@@ -1,5 +1,5 @@
 import { readonly, ref } from 'vue'
-import { isRecord } from './errorDetail'
+import { isRecord } from '@shared/utils/isRecord'
 
 const PROBE_DEADLINE_MS = 4000
 const PROBE_INTERVAL_MS = 5000

@@ -1,6 +1,7 @@
 import { apiBase, authHeader } from '@shared/api/config'
 import { clearRetainedOperationIds } from '@shared/api/retainedOperations'
-import { isRecord } from './errorDetail'
+import { isRecord } from '@shared/utils/isRecord'
+import { clearHhAccountTransferToken } from './hhAccountTransfer'
 import { notifyServerStateEvent } from './serverStateBus'
 
 const CLOCK_OFFSET_KEY = 'zv_clock_offset_ms'
@@ -16,8 +17,6 @@ const USER_LOCAL_KEYS = [
   'yvo_next_steps_dismissed',
 ]
 const USER_LOCAL_PREFIXES = ['resumeAnalysis:v2:', 'roastResume:v2:']
-/** A secret that moves another profile's data: the next user must not send it. */
-const HH_TRANSFER_TOKEN_KEY = 'zv_hh_account_transfer_token'
 
 export interface JwtPayload {
   /** Issued at, in seconds. */
@@ -101,7 +100,8 @@ export function purgeUserStorage(): void {
 export function logout(): void {
   clearRetainedOperationIds()
   purgeUnscopedUserStorage()
-  quietly(() => sessionStorage.removeItem(HH_TRANSFER_TOKEN_KEY))
+  // A secret that moves another profile's data: the next user must not send it.
+  clearHhAccountTransferToken()
   notifyServerStateEvent('session-reset')
 }
 

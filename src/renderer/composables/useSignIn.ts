@@ -4,7 +4,8 @@ import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { initAuth, isAuthenticated } from '@/auth'
 import { SignInError, signInThroughBrowser, type SignInFailure } from '@/lib/browserSignIn'
-import { desktopBridge, offeredByDesktop } from '@/lib/desktopBridge'
+import { offeredByDesktop } from '@/lib/desktopBridge'
+import { openInBrowser } from '@/lib/openInBrowser'
 import { CONFIRMATION_PAGE } from '@/lib/server'
 import { resetRunStore, useRunStore } from '@/stores/run'
 import type { DeviceLoginEvent } from '../../bridge/channels'
@@ -115,12 +116,7 @@ export function useSignIn() {
   }
 
   async function reopenPage() {
-    if (!verificationUrl) return
-    try {
-      await desktopBridge().openExternal(verificationUrl)
-    } catch {
-      toast.error(t('Не удалось открыть браузер. Открой {p0} вручную.', { p0: CONFIRMATION_PAGE }))
-    }
+    if (verificationUrl) await openInBrowser(verificationUrl, CONFIRMATION_PAGE)
   }
 
   onMounted(async () => {

@@ -1,3 +1,4 @@
+import { plainCopy } from '@shared/utils/plainCopy'
 import type { CandidateQuestionnaire, LinkedInAnswer } from '@/lib/SidecarClient'
 
 const LINKEDIN_ORIGIN = 'https://www.linkedin.com'
@@ -45,7 +46,7 @@ export function keepLinkedInAnswerDraft(
   if (capturedEpoch !== epoch) return
   if (!draft.profile && Object.keys(draft.answers).length === 0) drafts.delete(owner)
   // By way of JSON, because `structuredClone` refuses the page's reactive objects.
-  else drafts.set(owner, JSON.parse(JSON.stringify(draft)) as LinkedInAnswerDraft)
+  else drafts.set(owner, plainCopy(draft))
 }
 
 /** Gives the owner's edits, once. */

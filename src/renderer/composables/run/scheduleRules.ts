@@ -1,3 +1,5 @@
+import { sortedByKey } from '@shared/lib/sortedByKey'
+import { isRecord } from '@shared/utils/isRecord'
 import type { ApplyParams, LinkedInSchedule } from '@/lib/SidecarClient'
 
 /** What the user edits of a schedule. */
@@ -7,11 +9,7 @@ export const DEFAULT_SCHEDULE: ScheduleTimes = { enabled: false, time: '10:00', 
 
 /** One text for equal values: the members of every object are in the order of their names. */
 export function scheduleFingerprint(value: unknown): string {
-  return JSON.stringify(value, (_, member: unknown) =>
-    typeof member === 'object' && member !== null && !Array.isArray(member)
-      ? Object.fromEntries(Object.entries(member).sort(([one], [other]) => (one < other ? -1 : 1)))
-      : member,
-  )
+  return JSON.stringify(value, (_, member: unknown) => (isRecord(member) ? sortedByKey(member) : member))
 }
 
 /** Exactly what is stored: the days in order, and no parameters while the schedule is off. */

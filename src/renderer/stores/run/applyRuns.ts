@@ -1,5 +1,6 @@
 import { applicationUrl } from '@/lib/linkedinAnswers'
 import { SidecarRequestError, type ApplyParams, type SidecarClient } from '@/lib/SidecarClient'
+import { plainCopy } from '@shared/utils/plainCopy'
 import {
   beginWithResume,
   easyApplyDryRun,
@@ -12,7 +13,6 @@ import {
 import { buildApplyParams, NOT_READY, prepareLaunch, refused } from './launchParams'
 import { markRunning, resetChannel, state, watchRunEnd } from './runChannel'
 import { claimStarting } from './startMark'
-import { plainCopy } from './storedRecord'
 import { hasScheduledTasks } from './taskMirror'
 import { createTask } from './taskRequests'
 

@@ -11,10 +11,12 @@ import type {
 import { desktopBridge } from '@/lib/desktopBridge'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
+import { isRecord } from '@shared/utils/isRecord'
+import { plainCopy } from '@shared/utils/plainCopy'
 import { reactive, ref, shallowRef, watch } from 'vue'
 import { getSidecar, init } from './connection'
 import { beginInEpoch } from './storeEpoch'
-import { createStoredRecord, isRecord, plainCopy } from './storedRecord'
+import { createStoredRecord } from './storedRecord'
 
 /** What a run is started with. Pages edit these records in place; the starts take copies. */
 

@@ -2,11 +2,11 @@ import { RUN_START_ERROR_RU } from '@/lib/runMessages'
 import { SidecarRequestError, type NetworkingParams, type SidecarClient } from '@/lib/SidecarClient'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
+import { plainCopy } from '@shared/utils/plainCopy'
 import { init } from './connection'
 import { markRunning, resetChannel, state, watchRunEnd } from './runChannel'
 import { claimStarting } from './startMark'
 import { beginInEpoch } from './storeEpoch'
-import { plainCopy } from './storedRecord'
 import { createTask } from './taskRequests'
 
 /** Starts a networking run on LinkedIn; tells whether it did, and the user why not. */

@@ -1,4 +1,5 @@
 import type { PlatformKey, ReviewCollectParams } from '@/lib/SidecarClient'
+import { plainCopy } from '@shared/utils/plainCopy'
 import { reactive } from 'vue'
 import { getSidecar } from './connection'
 import { beginWithResume, easyApplyDryRun, externalApply, loadResume, resume } from './launchInputs'
@@ -14,7 +15,6 @@ import {
 } from './runChannel'
 import { claimStarting } from './startMark'
 import { beginInEpoch } from './storeEpoch'
-import { plainCopy } from './storedRecord'
 
 /** Collecting vacancies for review, and the run over the chosen ones. */
 

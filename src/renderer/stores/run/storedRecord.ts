@@ -4,14 +4,6 @@ import { beginInEpoch } from './storeEpoch'
 
 export type LoadState = 'idle' | 'loading' | 'ready' | 'error'
 
-/** A copy without the page's reactive wrapping, which later edits don't reach. */
-export function plainCopy<T>(value: T): T {
-  return JSON.parse(JSON.stringify(value)) as T
-}
-
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
 type Connect = () => SidecarClient | null | Promise<SidecarClient | null>
 
 interface StoredRecordOptions<T> {
