@@ -1,9 +1,9 @@
-import { mkdtempSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { attach, startHost, startService, stop } from './lib/app.mjs'
 import { build } from './lib/build.mjs'
-import { LOCAL_PORT } from './lib/paths.mjs'
+import { DIST, LOCAL_PORT, ROOT } from './lib/paths.mjs'
 import { ensureBrowser, ensurePackages } from './lib/setup.mjs'
 
 ensurePackages()
@@ -26,17 +26,21 @@ const host = startHost({
   debug: !hasDisplay,
   args: process.argv.slice(2),
   output: 'inherit',
+  // A link of the application's own scheme starts it this way too.
+  env: { ZELVORA_STARTER: `${ROOT}/scripts/start.mjs` },
 })
 for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM'])) process.on(signal, () => void stop(host))
-host.on('exit', (code) => {
-  void Promise.resolve(local?.stop()).then(() => process.exit(code ?? 0))
+host.on('exit', async (code) => {
+  await local?.stop()
+  if (!hasDisplay) rmSync(userData, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 })
+  process.exit(code ?? 0)
 })
 
 if (!hasDisplay) {
   const { browser, page } = await attach(userData)
   await page.waitForSelector('#app > *')
   await page.waitForTimeout(500)
-  const picture = join(userData, 'window.png')
+  const picture = join(DIST, 'window.png')
   await page.screenshot({ path: picture })
   await browser.close()
   console.log(`There is no display, so the window runs unseen. A picture of it: ${picture}`)

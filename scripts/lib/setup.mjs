@@ -28,10 +28,14 @@ export function ensurePackages() {
   const stamp = `${ROOT}/node_modules/.zelvora-lock`
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return
   console.log('Installing packages…')
-  const done = spawnSync('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
-    cwd: ROOT,
-    stdio: 'inherit',
-  })
+  const done = spawnSync(
+    'npm',
+    ['ci', '--no-audit', '--no-fund', '--no-update-notifier', '--loglevel=error'],
+    {
+      cwd: ROOT,
+      stdio: 'inherit',
+    },
+  )
   if (done.status !== 0) fail('The packages could not be installed; see the lines above.')
   writeFileSync(stamp, lock)
 }

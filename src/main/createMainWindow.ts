@@ -41,7 +41,10 @@ export function createMainWindow({ shell, indexFile, onClosed, onStay, log }: Op
     return false
   })
   window.on('unload-refused', async () => {
-    const isLeaving = await confirmLeaveDespiteUnload(ask)
+    const isLeaving = await confirmLeaveDespiteUnload(ask).catch((error: unknown) => {
+      log(`[window] вопрос не показан: ${errorText(error)}`)
+      return false
+    })
     if (!isLeaving) onStay()
     return isLeaving
   })

@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { randomBytes } from 'node:crypto'
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { findExecutable } from '../../../src/main/shell/findExecutable'
+import { findBrowser } from '../../../src/main/shell/findBrowser'
 import { HANDLED, readBytes, Refusal, Router, type Call } from '../../shared/http'
 import { boardPage, type PageContent } from './boardPage'
 
@@ -36,8 +36,7 @@ export class BoardWindow {
 
   /** A browser of its own, so that its end is the window's end. */
   show(url: string, profile: string): void {
-    const browser =
-      process.env.ZELVORA_BROWSER || findExecutable('chromium', 'chromium-browser', 'google-chrome-stable')
+    const browser = findBrowser(process.env.ZELVORA_BROWSER)
     if (!browser || !hasDisplay()) return
     const rootFlags = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
     const flags = [

@@ -5,13 +5,14 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { CallHandler } from './BridgeTransport'
 import { BrowserWindow } from './BrowserWindow'
 import { DesktopNotifications } from './DesktopNotifications'
+import { findBrowser } from './findBrowser'
 import { KeyringEncryption } from './KeyringEncryption'
 import { Listeners } from './Listeners'
 import { openAddress } from './openAddress'
 import { QuitCycle } from './QuitCycle'
 import { registerScheme } from './registerScheme'
 import { SingleInstance } from './SingleInstance'
-import { findBrowser, startBrowser } from './startBrowser'
+import { startBrowser } from './startBrowser'
 import { readSwitches } from './switches'
 import type { MessageBoxOptions, Shell, ShellEvents, ShellOptions, ShellWindow, WindowOptions } from './types'
 import { createUpdateClient } from './updates/createUpdateClient'
@@ -37,7 +38,7 @@ export async function createShell({ name, appDir }: ShellOptions): Promise<Shell
   const installation = findInstallation(appDir)
   const isPackaged = installation !== null
   const switches = readSwitches(process.env, isPackaged)
-  const executable = findBrowser(switches)
+  const executable = findBrowser(switches.browser)
   if (!executable) {
     // Started from the desktop's menu, the application has no terminal to say it in.
     await Zenity.find(TITLE)?.showMessageBox(NO_BROWSER, null)
@@ -99,9 +100,10 @@ export async function createShell({ name, appDir }: ShellOptions): Promise<Shell
     registerScheme(scheme) {
       // An unseen window belongs to a test or a picture, which must not take over its user's links.
       if (switches.headless) return
+      const thisHost = [process.execPath, resolve(process.argv[1] ?? '')]
       const command = installation
         ? [join(installation.root, CURRENT_LINK, LAUNCHER)]
-        : ['env', `ZELVORA_USER_DATA=${userDataDir}`, process.execPath, resolve(process.argv[1] ?? '')]
+        : (switches.starter ?? ['env', `ZELVORA_USER_DATA=${userDataDir}`, ...thisHost])
       const entry = isPackaged ? name : `${name}-dev`
       registerScheme({
         scheme,

@@ -2,7 +2,6 @@ import { spawn } from 'node:child_process'
 import type { Readable, Writable } from 'node:stream'
 import { prepareProfile } from './browserProfile'
 import { DevToolsPipe } from './DevToolsPipe'
-import { findExecutable } from './findExecutable'
 import { runProgram } from './runProgram'
 import type { Switches } from './switches'
 
@@ -43,13 +42,6 @@ export interface BrowserOptions {
   /** What the window shows until the DevTools connection stands. */
   bootPage: string
   switches: Switches
-}
-
-export function findBrowser(switches: Switches): string | null {
-  return (
-    switches.browser ??
-    findExecutable('chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome')
-  )
 }
 
 export async function startBrowser(options: BrowserOptions): Promise<Browser> {

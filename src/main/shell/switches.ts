@@ -9,6 +9,8 @@ export interface Switches {
   /** Opens a DevTools port to every local program, so that tests can drive the page. */
   debugPort: boolean
   browserArgs: string[]
+  /** Starts this build with all that it needs around it, where the host alone would lack its neighbours. */
+  starter?: string[]
 }
 
 /** An installed copy takes none of the switches that would open the page or its data to others. */
@@ -22,5 +24,6 @@ export function readSwitches(env: NodeJS.ProcessEnv, isPackaged: boolean): Switc
     debugPort: env.ZELVORA_DEBUG_PORT === '1',
     // A value may hold blanks of its own, so only a blank before the next switch parts them.
     browserArgs: env.ZELVORA_BROWSER_ARGS?.trim().split(/\s+(?=--)/) ?? [],
+    starter: env.ZELVORA_STARTER ? [process.execPath, env.ZELVORA_STARTER] : undefined,
   }
 }

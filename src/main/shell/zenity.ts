@@ -50,7 +50,9 @@ export class Zenity {
 
   private async run(parentPid: number | null, args: string[]) {
     const parent = parentPid === null ? null : await findWindow(parentPid)
-    return runProgram(this.file, [...args, ...(parent ? ['--modal', `--attach=${parent}`] : [])])
+    const attached = parent ? ['--modal', `--attach=${parent}`] : []
+    // Nobody would hear the answer to a question that the application left behind.
+    return runProgram(this.file, [...args, ...attached], { endsWithUs: true })
   }
 }
 

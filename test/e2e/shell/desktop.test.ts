@@ -146,3 +146,11 @@ it('closes by the window’s own button', async () => {
   await host.heard('window-all-closed')
   expect(host.events.map(({ event }) => event)).toEqual(['closed', 'window-all-closed'])
 })
+
+it('takes an open question along when it ends', async () => {
+  void host.call('ask', QUESTION)
+  const dialogs = () => desktop.run('sh', '-c', 'xdotool search --onlyvisible --name "^Zelvora$" || true')
+  await until(dialogs)
+  await host.kill('SIGTERM')
+  await until(() => !dialogs())
+})
