@@ -1,19 +1,31 @@
 import { randomBytes } from 'node:crypto'
 import type { IncomingMessage, ServerResponse } from 'node:http'
+import { answerCrossOrigin } from '../shared/crossOrigin'
 import { Faults } from '../shared/faults'
 import { loadScenario } from '../scenarios'
-import { type Call, HANDLED, listen, readBytes, Refusal, sendJson } from '../shared/http'
+import { type Call, HANDLED, listen, parseJson, readBytes, Refusal, sendJson } from '../shared/http'
 import { apiEndpoints } from './api'
 import { signInWebsite } from './auth/signInWebsite'
 import { controlRoutes } from './control'
 import { Api } from './http/Api'
-import { answerCrossOrigin } from './http/crossOrigin'
 import { identityWebsite } from './identity/identityWebsite'
 import { Service } from './Service'
 import { downloadWebsite } from './website/downloadWebsite'
 
 /** The service's front refuses larger bodies before the application sees them, with a page of its own. */
 const MAX_BODY_BYTES = 10 * 1024 * 1024
+
+const CROSS_ORIGIN = {
+  allowed: [
+    'Authorization',
+    'Content-Type',
+    'Idempotency-Key',
+    'X-Client-Platform',
+    'X-Client-Version',
+    'X-Client-Build',
+  ],
+  exposed: ['Retry-After', 'Content-Disposition'],
+}
 
 export interface RunningService {
   port: number
@@ -34,7 +46,7 @@ export async function createService(options: {
   const api = new Api(service, apiEndpoints(service))
 
   async function handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    if (answerCrossOrigin(request, response)) return
+    if (answerCrossOrigin(request, response, CROSS_ORIGIN)) return
     if (Number(request.headers['content-length']) > MAX_BODY_BYTES) {
       // Read to its end all the same: a browser that is cut off while it sends never sees the answer.
       for await (const chunk of request) void chunk
@@ -51,10 +63,8 @@ export async function createService(options: {
       sendJson(response, 200, await controlled.handler({ ...call, params: controlled.params }))
       return
     }
-    const { method, path, headers, body } = call
-    const seen = { at: Date.now(), method, path, query: call.query.toString(), headers, body }
-    if (await faults.meet(request, response, seen)) return
-    const page = websites.map((website) => website.find(method, path)).find((found) => found)
+    if (await faults.meet(call)) return
+    const page = websites.map((website) => website.find(call.method, call.path)).find((found) => found)
     const answer = await (page ? page.handler(call) : api.answer(call))
     if (answer !== HANDLED) sendJson(response, 200, answer)
   }
@@ -90,10 +100,5 @@ async function readBody(request: IncomingMessage): Promise<unknown> {
   if (!text) return undefined
   if (type.startsWith('application/x-www-form-urlencoded'))
     return Object.fromEntries(new URLSearchParams(text))
-  if (!type.startsWith('application/json')) return text
-  try {
-    return JSON.parse(text) as unknown
-  } catch {
-    throw new Refusal(422, { detail: [{ loc: ['body'], type: 'json_invalid', msg: 'JSON decode error' }] })
-  }
+  return type.startsWith('application/json') ? parseJson(text) : text
 }

@@ -1,4 +1,3 @@
-import type { IncomingMessage, ServerResponse } from 'node:http'
 import { setTimeout as wait } from 'node:timers/promises'
 import { Refusal, sendJson, type Call, type Router } from './http'
 
@@ -42,7 +41,9 @@ export class Faults {
   #lastId = 0
 
   /** Notes a request and plays the first rule that fits; true when the request is thereby done with. */
-  async meet(request: IncomingMessage, response: ServerResponse, seen: SeenRequest): Promise<boolean> {
+  async meet(call: Call): Promise<boolean> {
+    const { method, path, headers, body, request, response } = call
+    const seen = { at: Date.now(), method, path, query: call.query.toString(), headers, body }
     this.#seen.push(seen)
     if (this.#seen.length > KEPT_REQUESTS) this.#seen.shift()
     const rule = this.#rules.find((candidate) => fits(candidate, seen))

@@ -107,7 +107,10 @@ export async function readBytes(request: IncomingMessage, limit = 20 * 1024 * 10
 
 export async function readJson(request: IncomingMessage): Promise<unknown> {
   const text = (await readBytes(request)).toString('utf8')
-  if (!text.trim()) return undefined
+  return text.trim() ? parseJson(text) : undefined
+}
+
+export function parseJson(text: string): unknown {
   try {
     return JSON.parse(text) as unknown
   } catch {

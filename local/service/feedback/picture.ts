@@ -1,4 +1,4 @@
-import type { Field } from '../http/fields'
+import type { Field } from '../../shared/fields'
 
 const MAX_BYTES = 5 * 1024 * 1024
 

@@ -2,7 +2,7 @@ import { accountLimits } from '../accounts/accountEndpoints'
 import { ACCOUNT_BUDGET, NO_ACTIVITY, type Activity } from '../accounts/HhAccounts'
 import type { Clock } from '../clock'
 import { endpoint, refuse, type Endpoint } from '../http/endpoint'
-import { oneOf, text, whole } from '../http/fields'
+import { oneOf, text, whole } from '../../shared/fields'
 import type { Person } from '../people'
 import { FRESH_FILTERS } from '../settings/userSettings'
 

@@ -1,6 +1,6 @@
 import { Refusal, type Call } from '../../shared/http'
 import type { Person } from '../people'
-import { problemsOf, type Shape, type Values } from './fields'
+import { problemsOf, problemsOfBody, type Shape, type Values } from '../../shared/fields'
 
 export interface Request<B extends Shape, Q extends Shape> extends Omit<Call, 'body' | 'query'> {
   body: Values<B>
@@ -45,13 +45,9 @@ function split(address: string): { method: string; path: string } {
 function read<B extends Shape, Q extends Shape>(call: Call, spec: Spec<B, Q>): Request<B, Q> {
   const query = Object.fromEntries(call.query)
   const problems = problemsOf(spec.query ?? {}, query, 'query')
-  if (!spec.body) {
-    if (call.body !== undefined)
-      problems.push({ loc: ['body'], type: 'extra_forbidden', msg: 'No body expected' })
-  } else if (typeof call.body !== 'object' || call.body === null || Array.isArray(call.body)) {
-    problems.push({ loc: ['body'], type: 'missing', msg: 'A JSON object is expected' })
-  } else {
-    problems.push(...problemsOf(spec.body, call.body as Record<string, unknown>, 'body'))
+  if (spec.body) problems.push(...problemsOfBody(spec.body, call.body))
+  else if (call.body !== undefined) {
+    problems.push({ loc: ['body'], type: 'extra_forbidden', msg: 'No body expected' })
   }
   if (problems.length) throw new Refusal(422, { detail: problems })
   return { ...call, body: (call.body ?? {}) as Values<B>, query: query as Values<Q> }

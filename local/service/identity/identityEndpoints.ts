@@ -1,5 +1,5 @@
 import { endpoint, refuse, type Endpoint } from '../http/endpoint'
-import { optional, text } from '../http/fields'
+import { optional, text } from '../../shared/fields'
 import type { Service } from '../Service'
 
 const PROVIDERS = [

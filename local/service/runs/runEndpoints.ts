@@ -1,6 +1,6 @@
 import type { Clock } from '../clock'
 import { endpoint, refuse, type Endpoint } from '../http/endpoint'
-import { text, whole } from '../http/fields'
+import { text, whole } from '../../shared/fields'
 import { ServerRun } from './ServerRun'
 
 /** The server's own application runs: a start, the status, and the captcha that one meets. */

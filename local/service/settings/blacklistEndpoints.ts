@@ -1,6 +1,6 @@
 import { chosenAccount } from '../accounts/accountEndpoints'
 import { endpoint, refuse, type Endpoint } from '../http/endpoint'
-import { optional, text, whole } from '../http/fields'
+import { optional, text, whole } from '../../shared/fields'
 import type { Person } from '../people'
 
 const plain = (company: string) => company.trim().replaceAll(/\s+/g, ' ').toLowerCase()

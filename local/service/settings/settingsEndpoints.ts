@@ -1,5 +1,5 @@
 import { endpoint, type Endpoint } from '../http/endpoint'
-import { flag, nullable, oneOf, optional, text, whole } from '../http/fields'
+import { flag, nullable, oneOf, optional, text, whole } from '../../shared/fields'
 import type { Person } from '../people'
 import { isKnownModel } from './models'
 import { FRESH_FILTERS, type Filters, type PersonSettings } from './userSettings'

@@ -1,5 +1,5 @@
 import type { Call, Router } from '../../shared/http'
-import { text } from '../../service/http/fields'
+import { text } from '../../shared/fields'
 import { sendPage } from '../boards/BoardWindows'
 import { boardPage } from '../boards/boardPage'
 import { readBody, refuse } from '../body'

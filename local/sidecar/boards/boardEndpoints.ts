@@ -1,5 +1,5 @@
 import type { Call, Router } from '../../shared/http'
-import { flag, listOf, oneOf, text } from '../../service/http/fields'
+import { flag, listOf, oneOf, text } from '../../shared/fields'
 import { callService } from '../account/serviceApi'
 import { readBody, refuse } from '../body'
 import type { Sidecar } from '../Sidecar'

@@ -1,5 +1,5 @@
 import type { Call, Router } from '../../shared/http'
-import { anything, flag, record, text, whole } from '../../service/http/fields'
+import { anything, flag, record, text, whole } from '../../shared/fields'
 import { readBody, refuse } from '../body'
 import type { Sidecar } from '../Sidecar'
 import {

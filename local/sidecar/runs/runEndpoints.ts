@@ -1,5 +1,5 @@
 import type { Call, Router } from '../../shared/http'
-import { record } from '../../service/http/fields'
+import { record } from '../../shared/fields'
 import { readBody, refuse } from '../body'
 import type { Sidecar } from '../Sidecar'
 import { BOARDS, type Board } from '../state/UserState'

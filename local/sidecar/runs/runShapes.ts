@@ -1,4 +1,4 @@
-import { flag, listOf, oneOf, optional, record, text, whole } from '../../service/http/fields'
+import { flag, listOf, oneOf, optional, record, text, whole } from '../../shared/fields'
 import { BOARDS } from '../state/UserState'
 
 /** The bodies with which runs are started; a key that the real sidecar doesn't know is refused. */

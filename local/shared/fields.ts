@@ -102,6 +102,13 @@ export const nullable = <T>(inner: Field<T>): Required<T | null> =>
 /** The key may be left out. */
 export const optional = <T>(inner: Field<T>): Optional<T> => ({ check: inner.check, required: false })
 
+/** Every problem of a JSON body, which has to be an object. */
+export function problemsOfBody(shape: Shape, body: unknown): Problem[] {
+  return typeof body === 'object' && body !== null && !Array.isArray(body)
+    ? problemsOf(shape, body as Record<string, unknown>, 'body')
+    : [{ loc: ['body'], type: 'missing', msg: 'A JSON object is expected' }]
+}
+
 /** Every problem of `values` against `shape`; `where` opens each item's path. */
 export function problemsOf(
   shape: Shape,
