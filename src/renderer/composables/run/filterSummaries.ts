@@ -1,6 +1,7 @@
 import type { AvitoFilters, HhFilters, LinkedInFilters } from '@/lib/SidecarClient'
 import { interfaceLocale, t } from '@shared/i18n'
 import { csvToSet } from '@shared/utils/commaList'
+import { oneLine } from '@shared/utils/oneLine'
 
 /**
  * One line that says how a board's search is narrowed. The names of codes stay Russian in both languages; a code
@@ -67,7 +68,7 @@ export function hhFiltersSummary(filters: HhFilters, excluded: number | null): s
 
 /** How many companies the lists exclude together: letter case and blanks make no difference. */
 export function countCompanies(...lists: readonly string[][]): number {
-  const names = lists.flat().map((name) => name.trim().replace(/\s+/g, ' ').toLocaleLowerCase())
+  const names = lists.flat().map((name) => oneLine(name).toLocaleLowerCase())
   return new Set(names.filter(Boolean)).size
 }
 

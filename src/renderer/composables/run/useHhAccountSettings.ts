@@ -3,6 +3,7 @@ import { SidecarRequestError, type HhAccount, type HhCoverLetterMode } from '@/l
 import { useRunStore } from '@/stores/run'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
+import { oneLine } from '@shared/utils/oneLine'
 import { computed, reactive, ref, watch } from 'vue'
 import { useLetterDraft, type Letter } from './useLetterDraft'
 
@@ -10,8 +11,6 @@ const letterOf = (account?: HhAccount): Letter<HhCoverLetterMode> => ({
   mode: account?.cover_letter_mode ?? 'server',
   text: account?.fixed_cover_letter ?? '',
 })
-
-const oneLine = (text: string) => text.trim().replace(/\s+/g, ' ')
 
 /**
  * What the sidecar keeps for each HH account. Every setting is stored by itself, for the account that was active
