@@ -29,7 +29,6 @@ export function useBoardConnections(accounts: ReturnType<typeof useHhAccountSett
     try {
       const client = await store.init()
       if (!client) throw new Error('no sidecar')
-      const takeOverAccounts = accounts.expectAccounts()
       const [health, hhAccounts, blacklist] = await Promise.all([
         healthWithRetry(client),
         client.hhAccounts().catch(() => []),
@@ -39,7 +38,7 @@ export function useBoardConnections(accounts: ReturnType<typeof useHhAccountSett
       for (const { value } of PLATFORM_OPTIONS) connected[value] = health[`${value}_session`] === 'saved'
       serverBlacklist.value = blacklist ?? []
       serverBlacklistFailed.value = blacklist === null
-      takeOverAccounts(hhAccounts)
+      accounts.showAccounts(hhAccounts)
       if (!connected[store.form.platform]) {
         const first = PLATFORM_OPTIONS.find(({ value }) => connected[value])
         if (first) store.form.platform = first.value

@@ -50,26 +50,15 @@ export function useHhAccountSettings() {
 
   function fillForm(account?: HhAccount): void {
     letter.show(letterOf(account))
-    fillRest(account)
-  }
-
-  function fillRest(account?: HhAccount): void {
     blacklist.value = [...(account?.blacklisted_companies ?? [])]
     label.value = account?.label ?? ''
     store.setBoardLetters('hh', letter.mode !== 'off')
   }
 
-  /** Call it before the accounts are read, and its result with them. */
-  function expectAccounts(): (read: HhAccount[]) => void {
-    const before = active.value?.id
-    const takeOverLetter = letter.expectStored()
-    return (read) => {
-      accounts.value = read
-      const account = active.value
-      if (account?.id !== before) return fillForm(account)
-      takeOverLetter(letterOf(account))
-      fillRest(account)
-    }
+  /** They are read once in a visit, so there are no edits yet that they could undo. */
+  function showAccounts(read: HhAccount[]): void {
+    accounts.value = read
+    fillForm(active.value)
   }
 
   async function switchHhAccount(id: HhAccount['id']): Promise<void> {
@@ -179,7 +168,7 @@ export function useHhAccountSettings() {
     labelDirty,
     labelSaving,
     questionnaireSaving,
-    expectAccounts,
+    showAccounts,
     switchHhAccount,
     saveHhAccountLabel,
     saveHhCoverSettings,
