@@ -211,5 +211,8 @@ it('saves the history as a file, and says so when it can’t', async () => {
     status: 500,
     message: 'Не удалось выгрузить историю откликов. Попробуй ещё раз через минуту.',
   })
+  const blob = () => Promise.reject(new TypeError('network error'))
+  playService(() => Object.assign(new Response('a,'), { blob }))
+  await expect(api.exportApplicationsCsv()).rejects.toMatchObject({ network: true })
   expect(saved).toHaveLength(1)
 })

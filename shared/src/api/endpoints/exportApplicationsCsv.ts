@@ -7,13 +7,15 @@ import { localizeNetworkError, readErrorAnswer } from '../request'
 /** Saves the whole history as "applications.csv". A long one takes its time, so there is no limit. */
 export async function exportApplicationsCsv(): Promise<void> {
   const auth = authHeader()
-  const response = await fetch(`${apiBase()}/applications/export`, {
-    headers: { ...clientHeaders(), ...(auth && { Authorization: auth }) },
-  }).catch((error: unknown) => {
+  try {
+    const response = await fetch(`${apiBase()}/applications/export`, {
+      headers: { ...clientHeaders(), ...(auth && { Authorization: auth }) },
+    })
+    if (!response.ok) throw await exportError(response, auth)
+    download(await response.blob(), 'applications.csv')
+  } catch (error) {
     throw localizeNetworkError(error)
-  })
-  if (!response.ok) throw await exportError(response, auth)
-  download(await response.blob(), 'applications.csv')
+  }
 }
 
 async function exportError(response: Response, auth: string): Promise<unknown> {
