@@ -92,6 +92,16 @@ it('only the user’s own edits make the form unsaved, and taking them back make
   expect(document.body.classList).not.toContain('settings-save-active')
 })
 
+it('settings that were read anew, for another owner, are nobody’s edits', async () => {
+  const { form, edit } = await openForm()
+  await form.load()
+  await edit({ use_cover_letter: false })
+  resetServerQueries()
+  answers['GET /api/settings'] = () => ({ ...STORED, llm_model: 'theirs' })
+  await form.load()
+  expect([form.settings.value?.llm_model, form.dirty.value]).toEqual(['theirs', false])
+})
+
 it('a refused save keeps the edits, says why and can be repeated', async () => {
   vi.useFakeTimers()
   const { form, edit } = await openForm()

@@ -97,6 +97,8 @@ export function useSettingsForm({
       storedModels.apply_model = own.apply_model ?? null
       settings.value = own
       if (prefs) notifPrefs.value = prefs
+      // What stood here before is gone, and so is its baseline: it may have been another owner's.
+      tracker.reset()
     } catch (failure) {
       loadError.value = failureText(failure, t('Ошибка загрузки'))
     } finally {

@@ -107,7 +107,6 @@ function createHhLogin(events: HhLoginEvents) {
         if (state.step !== 'identifier') return
         resend.stop()
         identifier.clear()
-        state.input = ''
       },
     })
   }

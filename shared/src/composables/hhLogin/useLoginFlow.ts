@@ -150,7 +150,8 @@ export function useLoginFlow(events: HhLoginEvents) {
       const answer = await request.send()
       if (!isCurrent()) return
       if (answer.ok) request.accepted(answer)
-      else if (answer.error === 'captcha' && !screens.captcha) state.step = 'captcha_failed'
+      else if (answer.error === 'captcha' && !screens.captcha)
+        Object.assign(state, { input: '', step: 'captcha_failed' })
       else if (!request.last || !(await restartAtLimit(answer))) {
         refuse(answer, screen, screens)
         request.turnedBack?.()
@@ -169,7 +170,10 @@ export function useLoginFlow(events: HhLoginEvents) {
     const code = answer.error ?? ''
     if (ENDED.has(code)) ended = true
     sayRefusal(state, answer)
-    state.step = screens[code] ?? screen
+    const next = screens[code] ?? screen
+    // What was typed, a password maybe, doesn't outlive its screen.
+    if (next !== screen) state.input = ''
+    state.step = next
   }
 
   /**

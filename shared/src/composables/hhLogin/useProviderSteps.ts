@@ -101,14 +101,16 @@ export function useProviderSteps(flow: LoginFlow) {
   async function requestVkSms() {
     if (state.vkSmsBusy) return
     const isCurrent = flow.latest.capture()
+    // The password may go out meanwhile, and lead elsewhere.
+    const isAsked = () => isCurrent() && state.step === 'social_password'
     Object.assign(state, { vkSmsBusy: true, problem: null })
     try {
       const answer = await api.hhLoginSocialVkSms()
-      if (!isCurrent()) return
+      if (!isAsked()) return
       if (answer.ok) Object.assign(state, { input: '', step: 'social_code' })
       else flow.refuse(answer, 'social_password', { browser_error: 'choose_method' })
     } catch (error) {
-      if (isCurrent()) say(state, failureText(error, LOGIN_ERROR_FALLBACK))
+      if (isAsked()) say(state, failureText(error, LOGIN_ERROR_FALLBACK))
     } finally {
       if (isCurrent()) state.vkSmsBusy = false
     }

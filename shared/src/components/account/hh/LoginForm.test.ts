@@ -198,6 +198,21 @@ it('goes on asking about a QR code after a refused login, until it was scanned o
   expect(old.wizard.get('[role="alert"]').text()).toContain('QR не подтверждён')
 })
 
+it('a code by text message that was asked for before the password went out leads nowhere any more', async () => {
+  let answerSms: (answer: Answer) => void = () => {}
+  const { wizard, enter, press, settle } = await openProvider({
+    'social/login': { ok: true, step: 'social_password' },
+    'social/vk-sms': () => new Promise((resolve) => (answerSms = resolve)),
+    'social/password': { ok: false, error: 'session_rejected' },
+  })
+  await enter('anna')
+  await press('Получить SMS-код')
+  await enter('secret')
+  answerSms({ ok: true })
+  await settle()
+  expect(wizard.vm.loginStep).toBe('choose_method')
+})
+
 it.each([
   ['password', {}, 'password', 'Не удалось войти в hh.ru'],
   ['password', { step: 'otp', code_hint: 'Код из письма' }, 'otp', 'Код из письма'],
