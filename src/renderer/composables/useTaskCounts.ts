@@ -1,9 +1,11 @@
-import { computed } from 'vue'
+import { computed, reactive } from 'vue'
 import { t } from '@shared/i18n'
 import { pluralRu } from '@shared/utils/pluralRu'
+import type { SidecarTask } from '@/lib/SidecarClient'
 import { isTaskActive, isTaskQueued, taskNeedsAttention, useRunStore } from '@/stores/run'
 
 export interface TaskCounts {
+  kind: SidecarTask['kind']
   active: number
   queued: number
   /** A run that the sidecar reports without a task of its own. */
@@ -16,30 +18,29 @@ export function askingTasksText(n: number): string {
   return t('{p0} {p1} действия', { p0: n, p1: need })
 }
 
-/** How many tasks run, wait and need the user, as the sidebar shows them. */
+/**
+ * How many tasks run, wait and need the user, as the sidebar shows them. Tasks change with every step of a run, these
+ * numbers seldom: each stands for itself, so that only its own change draws anything.
+ */
 export function useTaskCounts() {
   const store = useRunStore()
 
-  const countsOf = (kind: 'apply' | 'networking') =>
-    computed<TaskCounts>(() => {
-      const tasks = store.tasks.filter((task) => task.kind === kind)
-      const active = tasks.filter(isTaskActive).length
-      const queued = tasks.filter(isTaskQueued).length
-      const networking = store.state.runKind === 'networking'
-      const legacy = store.state.running && networking === (kind === 'networking') && active + queued === 0
-      return { active, queued, legacy }
-    })
+  function countsOf(kind: SidecarTask['kind']): TaskCounts {
+    const tasks = computed(() => store.tasks.filter((task) => task.kind === kind))
+    const active = computed(() => tasks.value.filter(isTaskActive).length)
+    const queued = computed(() => tasks.value.filter(isTaskQueued).length)
+    const legacy = computed(
+      () => store.running && (store.runKind ?? 'apply') === kind && active.value + queued.value === 0,
+    )
+    return reactive({ kind, active, queued, legacy })
+  }
 
   const apply = countsOf('apply')
   const networking = countsOf('networking')
   const active = computed(
-    () =>
-      apply.value.active +
-      networking.value.active +
-      Number(apply.value.legacy) +
-      Number(networking.value.legacy),
+    () => apply.active + networking.active + Number(apply.legacy) + Number(networking.legacy),
   )
-  const queued = computed(() => apply.value.queued + networking.value.queued)
+  const queued = computed(() => apply.queued + networking.queued)
   const attention = computed(() => store.tasks.filter(taskNeedsAttention).length)
 
   return { apply, networking, active, queued, attention }
