@@ -43,6 +43,7 @@ export function useAccountIdentity({ onOwnerChanged }: Options = {}) {
   const enabledProviders = computed(() => availableProviders.value.filter(({ enabled }) => enabled))
   const error = shallowRef<Message | null>(null)
   const latestLoad = useLatest()
+  const latestLink = useLatest()
 
   /** An earlier error stays on screen: clear it before a retry. */
   async function load(): Promise<void> {
@@ -103,8 +104,11 @@ export function useAccountIdentity({ onOwnerChanged }: Options = {}) {
     if (linkingProvider.value) return
     linkingProvider.value = id
     linkError.value = null
+    const isCurrent = latestLink.begin()
     try {
       const { auth_url } = await api.oauthLinkStart(id)
+      // Whoever has left the page meanwhile is not torn away to the browser.
+      if (!isCurrent()) return
       if (!openExternalUrl(auth_url)) throw new Error()
       openedProvider = id
       // A browser that doesn't come up leaves the focus here, and no return would free the buttons.

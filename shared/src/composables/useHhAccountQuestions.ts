@@ -1,5 +1,6 @@
 import { computed, reactive, ref } from 'vue'
 import type { HhSession } from '@shared/api'
+import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
 import { applyActive, applyStatus, refreshApplyStatusNow } from '@shared/lib/applyStatusStore'
 import { hhAccountLabel } from '@shared/lib/hhIdentity'
@@ -69,7 +70,9 @@ export function useHhAccountQuestions(accounts: HhAccounts) {
             p0: hhAccountLabel(asked.session.hh_email, asked.session.id),
           })
         : t('Аккаунт будет отвязан от Zelvora.'),
-      t('Это не удалит сам аккаунт на hh.ru — чтобы пользоваться им снова, потребуется заново войти.'),
+      t('Это не удалит сам аккаунт на {p0} — чтобы пользоваться им снова, потребуется заново войти.', {
+        p0: HH_SITE,
+      }),
       runWarning(asked),
     ]
       .filter(Boolean)
@@ -81,13 +84,13 @@ export function useHhAccountQuestions(accounts: HhAccounts) {
     if (!asked) return null
     return asked.action === 'switch'
       ? {
-          title: t('Сменить аккаунт hh.ru?'),
+          title: t('Сменить аккаунт {p0}?', { p0: HH_SITE }),
           message: switchMessage(asked),
           confirmText: t('Переключить'),
           danger: false,
         }
       : {
-          title: t('Отвязать аккаунт hh.ru?'),
+          title: t('Отвязать аккаунт {p0}?', { p0: HH_SITE }),
           message: unlinkMessage(asked),
           confirmText: t('Отвязать'),
           danger: true,

@@ -76,7 +76,7 @@ export function useTelegramLink({ transfer }: { transfer: boolean }) {
       status.value = 'waiting'
       poll.start()
     } catch (failure) {
-      fail(() => failureText(failure, t('Не удалось создать ссылку. Попробуй ещё раз.')))
+      if (isCurrent()) fail(() => failureText(failure, t('Не удалось создать ссылку. Попробуй ещё раз.')))
     }
   }
 

@@ -76,16 +76,6 @@ export interface SettingsSaveResult {
   reason?: string | null
 }
 
-/** An area's names up to its country. */
-export interface AreaParent {
-  text: string
-  parent?: AreaParent | null
-}
-
-export interface AreaSuggestion extends AreaParent {
-  id: string
-}
-
 export interface NotificationPrefs {
   schedule_complete: boolean
   new_vacancies: boolean
@@ -113,8 +103,8 @@ export const settingsEndpoints = {
   updateSettings: (data: SettingsPatch) =>
     announced('settings-mutated', send<SettingsSaveResult>('PUT', '/settings', data)),
 
-  suggestAreas: (text: string) =>
-    get<{ items?: AreaSuggestion[] }>(`/locations/suggest${query({ text })}`, LOCATION_TIMEOUT),
+  /** Passed on as the job board gives it: read it with `parseSuggestResponse`. */
+  suggestAreas: (text: string) => get<unknown>(`/locations/suggest${query({ text })}`, LOCATION_TIMEOUT),
   getArea: (id: string) => get<{ name?: string }>(path`/locations/${id}`, LOCATION_TIMEOUT),
 
   getNotificationPrefs: () => get<NotificationPrefs | null>('/notifications'),

@@ -1,4 +1,5 @@
 import type { HhSocialProvider } from '@shared/api'
+import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
 import { maskIdentifier } from '@shared/utils/maskIdentifier'
 
@@ -20,7 +21,7 @@ const SOCIAL_PREFIX_RE = /^(vk|mail|ok|google|yandex|hh):/i
 export const isProviderId = (identifier: string): boolean => SOCIAL_PREFIX_RE.test(identifier)
 
 /** The board's note on where the code went, without the buttons that stand beside it on its page. */
-export function boardNote(otpHint: string): string {
+function boardNote(otpHint: string): string {
   return otpHint
     .split('|')
     .map((piece) => piece.trim().replace(/\.+$/, ''))
@@ -28,7 +29,7 @@ export function boardNote(otpHint: string): string {
     .join('. ')
 }
 
-export interface SentCode {
+interface SentCode {
   /** Given by the service for this very code. */
   codeHint: string
   /** The board's own note, as it came. */
@@ -38,7 +39,7 @@ export interface SentCode {
 }
 
 function whereItWent(identifier: string | null): string {
-  if (!identifier) return t('Введи код из SMS или письма от hh.ru')
+  if (!identifier) return t('Введи код из SMS или письма от {p0}', { p0: HH_SITE })
   const masked = { p0: maskIdentifier(identifier) }
   return identifier.includes('@')
     ? t('Код отправлен на почту {p0}', masked)

@@ -5,8 +5,6 @@ import { useSerialPoll } from '@shared/composables/useSerialPoll'
 import { failureText } from '@shared/lib/failureText'
 import { say, type HhLoginState } from './loginState'
 
-export type BoardCaptcha = ReturnType<typeof useBoardCaptcha>
-
 const POLL = { intervalMs: 2000, immediate: false, deadlineMs: 300_000, errorThreshold: 8 }
 
 /**

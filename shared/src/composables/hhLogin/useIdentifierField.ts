@@ -16,7 +16,7 @@ const EMAIL_RE = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
 export const isEmail = (text: string): boolean => EMAIL_RE.test(text.trim())
 
 /** Where the board sends the code. */
-export type CodeDestination = 'email' | 'phone'
+type CodeDestination = 'email' | 'phone'
 
 interface Field {
   text: string
