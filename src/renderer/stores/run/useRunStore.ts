@@ -56,10 +56,12 @@ setConnectionDuties({
     if (health?.running) markRunning()
     state.linkedinAvailable = health?.linkedin_session === 'saved'
     state.avitoAvailable = health?.avito_session === 'saved'
+    // The first page waits for all of it, so nothing here waits for what it does not need.
+    const inputs = loadStoredInputs(client)
+    void loadResume()
     await loadTasks(client, isCurrent)
     if (isCurrent()) await reconcileLegacyRun(client, health)
-    if (isCurrent()) await loadStoredInputs(client)
-    if (isCurrent()) void loadResume()
+    await inputs
   },
   streamOpened(client, again) {
     void loadTasks(client)
