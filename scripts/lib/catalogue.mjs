@@ -146,7 +146,7 @@ export function entryProblems({ key, english }) {
   expect(!english.includes('...'), 'three full stops instead of …')
   expect(!/[«»„№]/.test(english), 'a Russian quotation mark or №')
   expect(!english.includes('"') || russian.includes('"'), 'straight quotation marks instead of “ ”')
-  expect(!(english.includes("'") && english.includes('’')), 'two kinds of apostrophe')
+  expect(!english.includes("'"), 'a straight apostrophe instead of ’')
   for (const sign of KEPT_MARKS) {
     expect(russian.split(sign).length === english.split(sign).length, `${sign} must be kept`)
   }
