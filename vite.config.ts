@@ -51,6 +51,7 @@ export default defineConfig({
           sequence: { groupOrder: 1 },
           maxWorkers: 4,
           include: ['test/e2e/**/*.test.ts'],
+          globalSetup: './test/e2e/globalSetup.ts',
           testTimeout: 60_000,
           hookTimeout: 60_000,
         },

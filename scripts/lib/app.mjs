@@ -6,16 +6,26 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { DIST, LOCAL_PORT, ROOT } from './paths.mjs'
 
 /**
+ * Ends a program with this process, which a failing script ends early.
+ * @param {import('node:child_process').ChildProcess} child
+ */
+function endWithUs(child) {
+  const end = () => child.kill()
+  process.once('exit', end)
+  child.once('exit', () => process.off('exit', end))
+  return child
+}
+
+/**
  * The local service, started as a process of its own.
  * @param {{ port?: number, scenario?: string, quiet?: boolean }} [options]
  */
 export async function startService({ port = 0, scenario = 'default', quiet = true } = {}) {
-  const child = spawn(
-    process.execPath,
-    [`${DIST}/local/service.js`, '--port', String(port), '--scenario', scenario],
-    { stdio: ['ignore', 'pipe', quiet ? 'ignore' : 'inherit'] },
+  const args = [`${DIST}/local/service.js`, '--port', String(port), '--scenario', scenario]
+  const child = endWithUs(
+    spawn(process.execPath, args, { stdio: ['ignore', 'pipe', quiet ? 'ignore' : 'inherit'] }),
   )
-  const line = await firstLine(child, 'the local service')
+  const line = await firstLine(child.stdout, 'the local service')
   const { port: taken } = /** @type {{ port: number }} */ (JSON.parse(line))
   const origin = `http://127.0.0.1:${taken}`
   return {
@@ -49,7 +59,7 @@ export function startHost(options) {
   const { userData, origin, scenario = 'default', headless = true, debug = true, args = [] } = options
   const port = new URL(origin).port
   const moved = port !== String(LOCAL_PORT) && origin.startsWith('http://127.0.0.1:')
-  return spawn(process.execPath, [`${DIST}/main/main.js`, ...args], {
+  const host = spawn(process.execPath, [`${DIST}/main/main.js`, ...args], {
     stdio: ['ignore', options.output ?? 'ignore', options.output ?? 'ignore'],
     env: {
       ...process.env,
@@ -66,6 +76,7 @@ export function startHost(options) {
       ...options.env,
     },
   })
+  return endWithUs(host)
 }
 
 /**
@@ -125,6 +136,13 @@ export async function launchApp(options = {}) {
       if (!answer.ok) throw new Error(`sidecar ${path}: ${answer.status} ${await answer.text()}`)
       return answer.json()
     },
+    /**
+     * Asks the sidecar for trouble, or moves its work on; see local/sidecar/control.ts.
+     * @param {string} what
+     * @param {object} command
+     */
+    control: (what, command) =>
+      app.sidecar(`/__control/${what}`, { method: 'POST', body: JSON.stringify(command) }),
     /** Gives the window the scenario's account, as a finished sign-in would. */
     async signIn() {
       const { token } = await service.control('/token', {})
@@ -199,18 +217,18 @@ export async function stop(child) {
 }
 
 /**
- * @param {import('node:child_process').ChildProcess} child
+ * The line in which a program says that it is ready.
+ * @param {import('node:stream').Readable | null} output
  * @param {string} name
  * @returns {Promise<string>}
  */
-function firstLine(child, name) {
+export function firstLine(output, name) {
   return new Promise((resolve, reject) => {
     let text = ''
-    child.stdout?.on('data', (/** @type {Buffer} */ chunk) => {
+    output?.on('data', (/** @type {Buffer} */ chunk) => {
       text += chunk.toString()
       if (text.includes('\n')) resolve(text.slice(0, text.indexOf('\n')))
     })
-    child.on('error', reject)
-    child.on('exit', (code) => reject(new Error(`${name} ended with code ${code} before it was ready.`)))
+    output?.on('end', () => reject(new Error(`${name} ended before it was ready.`)))
   })
 }

@@ -20,17 +20,24 @@ const PARTS = {
     from: [...COMMON, 'vite.host.config.ts', 'local'],
     args: ['build', '-c', 'vite.host.config.ts', '--mode', 'neighbours'],
   },
+  /** The desktop shell with a host that does what a test says. */
+  playedHost: {
+    from: [...COMMON, 'vite.host.config.ts', 'src/main/shell', 'test/e2e/shell/playedHost.ts'],
+    args: ['build', '-c', 'vite.host.config.ts', '--mode', 'playedHost'],
+  },
 }
 
 /** @typedef {keyof typeof PARTS} Part */
 
+/** @type {Part[]} */
+const APPLICATION = ['renderer', 'main', 'local']
+
 /**
- * Builds the parts (all of them unless named) whose sources have changed since their last build.
+ * Builds the parts (those of the application unless named) whose sources have changed since their last build.
  * @param {Part[]} [parts]
  */
 export async function build(parts = []) {
-  const names = /** @type {Part[]} */ (Object.keys(PARTS))
-  await Promise.all((parts.length > 0 ? parts : names).map(buildPart))
+  await Promise.all((parts.length > 0 ? parts : APPLICATION).map(buildPart))
 }
 
 /** @param {Part} name */

@@ -1,12 +1,9 @@
-import { beforeAll, expect, it, onTestFinished } from 'vitest'
-import { launchApp, until } from '../../scripts/lib/app.mjs'
-import { build } from '../../scripts/lib/build.mjs'
-
-beforeAll(() => build(), 120_000)
+import { expect, it } from 'vitest'
+import { until } from '../../scripts/lib/app.mjs'
+import { openApp } from './harness/openApp'
 
 async function openAccounts(scenario: string) {
-  const app = await launchApp({ scenario, route: '/hh-accounts', env: { ZELVORA_SIDECAR_SPEED: '0' } })
-  onTestFinished(() => app.close())
+  const app = await openApp({ scenario, route: '/hh-accounts', env: { ZELVORA_SIDECAR_SPEED: '0' } })
   const { page, service } = app
   const button = (name: string | RegExp) => page.getByRole('button', { name })
   return {

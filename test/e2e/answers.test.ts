@@ -1,15 +1,11 @@
-import { beforeAll, expect, it, onTestFinished } from 'vitest'
-import { launchApp, until } from '../../scripts/lib/app.mjs'
-import { build } from '../../scripts/lib/build.mjs'
-
-beforeAll(() => build(), 120_000)
+import { expect, it } from 'vitest'
+import { until } from '../../scripts/lib/app.mjs'
+import { openApp } from './harness/openApp'
 
 it('a check finds an employer’s questions; their answers survive reloads, and send that one application', async () => {
-  const app = await launchApp({ scenario: 'empty', route: '/run', env: { ZELVORA_SIDECAR_SPEED: '0' } })
-  onTestFinished(() => app.close())
+  const app = await openApp({ scenario: 'empty', route: '/run', env: { ZELVORA_SIDECAR_SPEED: '0' } })
   const { page } = app
-  const control = (what: string, command: object) =>
-    app.sidecar(`/__control/${what}`, { method: 'POST', body: JSON.stringify(command) })
+  const { control } = app
   const startedWith = async () => {
     const { requests } = (await app.sidecar('/__control/requests?path=/tasks')) as {
       requests: { method: string; body: { params: object } }[]

@@ -1,11 +1,8 @@
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, it, onTestFinished } from 'vitest'
-import { launchApp } from '../../scripts/lib/app.mjs'
-import { build } from '../../scripts/lib/build.mjs'
+import { expect, it } from 'vitest'
 import { NEIGHBOURS, textsBelow, WINDOW } from '../../scripts/lib/interfaceTexts.mjs'
 import { shownTexts } from '../../scripts/lib/shownTexts.mjs'
-
-beforeAll(() => build(), 120_000)
+import { openApp } from './harness/openApp'
 
 /** The texts that the window itself writes. What the neighbours' data says as well proves nothing. */
 function ownTexts(): Set<string> {
@@ -28,8 +25,7 @@ async function settledTexts(page: Page) {
 }
 
 it('shows no Russian text of its own in an English window', { timeout: 90_000 }, async () => {
-  const { page, close } = await launchApp({ lang: 'en' })
-  onTestFinished(close)
+  const { page } = await openApp({ lang: 'en' })
   const own = ownTexts()
   const russian = new Set<string>()
   // Every page that links lead to, from the first one on; the list grows while it is walked.

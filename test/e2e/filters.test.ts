@@ -1,11 +1,6 @@
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, it, onTestFinished } from 'vitest'
-import { launchApp } from '../../scripts/lib/app.mjs'
-import { build } from '../../scripts/lib/build.mjs'
-
-type App = Awaited<ReturnType<typeof launchApp>>
-
-beforeAll(() => build(), 120_000)
+import { expect, it } from 'vitest'
+import { openApp, type App } from './harness/openApp'
 
 /** The bodies that the sidecar has got, by method and path. */
 async function sent(app: App, method: string, path: string): Promise<Record<string, unknown>[]> {
@@ -27,8 +22,7 @@ async function start(page: Page, query: string) {
 }
 
 it('sends the filters that were chosen, by keyboard too, with what it does not know of them', async () => {
-  const app = await launchApp({ route: '/run' })
-  onTestFinished(app.close)
+  const app = await openApp({ route: '/run' })
   const { page } = app
   await store(app, 'hh', { work_format: 'HYBRID', salary_min: 155_555, from_elsewhere: 7 })
   await page.reload()
@@ -62,8 +56,7 @@ it('sends the filters that were chosen, by keyboard too, with what it does not k
 })
 
 it('starts nothing and overwrites nothing while the stored filters cannot be read', async () => {
-  const app = await launchApp({ route: '/run' })
-  onTestFinished(app.close)
+  const app = await openApp({ route: '/run' })
   const { page } = app
   const stored = { location: 'Serbia', experience: '4', from_elsewhere: 7 }
   await store(app, 'linkedin', stored)

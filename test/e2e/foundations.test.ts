@@ -1,15 +1,14 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { launchApp } from '../../scripts/lib/app.mjs'
-import { build } from '../../scripts/lib/build.mjs'
+import type { App } from './harness/openApp'
 
-let app: Awaited<ReturnType<typeof launchApp>>
+let app: App
 let page: Page
 /** Code that the window can't read, or reads otherwise, by the beginning of its file's name. */
 const files = new Map<string, 'missing' | { code: string }>()
 
 beforeAll(async () => {
-  await build()
   app = await launchApp({ env: { ZELVORA_SIDECAR_SPEED: '0' } })
   page = app.page
   // From the next load of the page on.

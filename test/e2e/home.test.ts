@@ -1,15 +1,11 @@
-import { beforeAll, expect, it, onTestFinished } from 'vitest'
-import { launchApp, until } from '../../scripts/lib/app.mjs'
-import { build } from '../../scripts/lib/build.mjs'
-
-beforeAll(() => build(), 120_000)
+import { expect, it } from 'vitest'
+import { until } from '../../scripts/lib/app.mjs'
+import { openApp } from './harness/openApp'
 
 async function openHome(scenario: string) {
-  const app = await launchApp({ scenario, env: { ZELVORA_SIDECAR_SPEED: '0' } })
-  onTestFinished(() => app.close())
+  const app = await openApp({ scenario, env: { ZELVORA_SIDECAR_SPEED: '0' } })
   const { page } = app
-  const control = (what: string, command: object) =>
-    app.sidecar(`/__control/${what}`, { method: 'POST', body: JSON.stringify(command) })
+  const { control } = app
   const board = (name: string) => page.getByRole('listitem').filter({ hasText: name })
   const says = (text: string | RegExp) => page.getByText(text).first().waitFor()
 

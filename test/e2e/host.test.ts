@@ -1,19 +1,13 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { beforeAll, expect, it, onTestFinished } from 'vitest'
-import { launchApp, until } from '../../scripts/lib/app.mjs'
+import { expect, it, onTestFinished } from 'vitest'
+import { until } from '../../scripts/lib/app.mjs'
 import type { SidecarInfo } from '../../src/bridge/channels'
-import { HAS_KEYRING, startKeyring } from './sessionKeyring'
-
-type App = Awaited<ReturnType<typeof launchApp>>
-
-async function launch(env: Record<string, string> = {}): Promise<App> {
-  const app = await launchApp({ signedIn: false, env })
-  onTestFinished(() => app.close())
-  return app
-}
+import { openApp, type App } from './harness/openApp'
+import { HAS_SESSION, startSession } from './harness/startSession'
+import { playSystemBrowser } from './harness/systemBrowser'
 
 /** Calls the bridge in the window's page. */
 const call = <T>(app: App, expression: string) => app.page.evaluate<T>(`desktop.${expression}`)
@@ -29,25 +23,20 @@ async function sidecarOf(app: App): Promise<SidecarInfo> {
 
 const isRunning = (pid: number) => existsSync(`/proc/${pid}`)
 
-/** A folder for programs that stand in for the system's, first on PATH. */
-let folder: string
-beforeAll(() => {
-  folder = mkdtempSync(join(tmpdir(), 'zelvora-host-'))
-  return () => rmSync(folder, { recursive: true, force: true })
-})
-
-it.runIf(HAS_KEYRING)(
+it.runIf(HAS_SESSION)(
   'signs in with a code that is confirmed in the browser, and stays signed in',
   async () => {
-    const opened = join(folder, 'opened')
-    writeFileSync(join(folder, 'xdg-open'), `#!/bin/sh\necho "$1" > ${opened}\n`, { mode: 0o755 })
-    const keyring = await startKeyring(folder)
-    onTestFinished(() => keyring.stop())
-    const app = await launch({ ...keyring.env, PATH: `${folder}:${process.env.PATH}` })
+    const home = mkdtempSync(join(tmpdir(), 'zelvora-home-'))
+    onTestFinished(() => rmSync(home, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 }))
+    const session = await startSession(home)
+    onTestFinished(session.stop)
+    const browser = playSystemBrowser()
+    onTestFinished(browser.remove)
+    const app = await openApp({ signedIn: false, env: { ...session.env, ...browser.env } })
     await sidecarOf(app)
 
     const { verificationUrl } = await call<{ verificationUrl: string }>(app, 'startDeviceLogin()')
-    expect(readFileSync(opened, 'utf8').trim()).toBe(verificationUrl)
+    expect((await browser.opened()).href).toBe(verificationUrl)
     await app.service.control('/device', { decision: 'approve' })
     await until(async () => (await call(app, 'getToken()')) !== null, 'the sign-in')
     const token = await call<string>(app, 'getToken()')
@@ -61,10 +50,10 @@ it.runIf(HAS_KEYRING)(
 )
 
 it('replaces a sidecar that was killed, and tells the window', async () => {
-  const app = await launch()
+  const app = await openApp({ signedIn: false })
   const before = await sidecarOf(app)
   await app.page.evaluate('window.heard = []; desktop.onSidecarEvent((event) => heard.push(event))')
-  const { pid } = (await app.sidecar('/__control/process', { method: 'POST', body: '{}' })) as { pid: number }
+  const { pid } = (await app.control('process', {})) as { pid: number }
   process.kill(pid, 'SIGKILL')
   await until(
     () => app.page.evaluate<boolean>('heard.some(({ state }) => state === "ready")'),
@@ -81,10 +70,9 @@ it('replaces a sidecar that was killed, and tells the window', async () => {
 })
 
 it('ends within seconds and leaves nothing behind, whatever the sidecar does', async () => {
-  const app = await launch()
+  const app = await openApp({ signedIn: false })
   await sidecarOf(app)
-  const body = JSON.stringify({ ignore_signals: true })
-  const pids = (await app.sidecar('/__control/process', { method: 'POST', body })) as {
+  const pids = (await app.control('process', { ignore_signals: true })) as {
     pid: number
     worker_pid: number
   }

@@ -1,15 +1,14 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { launchApp, until } from '../../scripts/lib/app.mjs'
-import { build } from '../../scripts/lib/build.mjs'
 import { openStoreInWindow } from '../../scripts/lib/storeInWindow.mjs'
-import { playSystemBrowser } from './systemBrowser'
+import type { App } from './harness/openApp'
+import { playSystemBrowser } from './harness/systemBrowser'
 
 const browser = playSystemBrowser()
-let app: Awaited<ReturnType<typeof launchApp>>
+let app: App
 
 beforeAll(async () => {
-  await build()
   app = await launchApp({ env: browser.env })
   app.page.setDefaultTimeout(10_000)
 }, 120_000)

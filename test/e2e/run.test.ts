@@ -1,18 +1,14 @@
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, it, onTestFinished } from 'vitest'
-import { launchApp, until } from '../../scripts/lib/app.mjs'
-import { build } from '../../scripts/lib/build.mjs'
-
-beforeAll(() => build(), 120_000)
+import { expect, it } from 'vitest'
+import { until } from '../../scripts/lib/app.mjs'
+import { openApp } from './harness/openApp'
 
 /** The launch page, with runs that go on only when they are told to. */
 async function openLauncher(scenario: string) {
-  const app = await launchApp({ scenario, env: { ZELVORA_SIDECAR_SPEED: '0' } })
-  onTestFinished(() => app.close())
+  const app = await openApp({ scenario, env: { ZELVORA_SIDECAR_SPEED: '0' } })
   await app.page.getByRole('link', { name: 'Запуск', exact: true }).click()
   await app.page.getByText('Вход сохранён').first().waitFor()
-  const control = (what: string, command: object) =>
-    app.sidecar(`/__control/${what}`, { method: 'POST', body: JSON.stringify(command) })
+  const { control } = app
   const stored = (path: string) => app.sidecar(path) as Promise<Record<string, unknown>>
   return { page: app.page, control, stored }
 }

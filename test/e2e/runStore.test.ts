@@ -1,14 +1,13 @@
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { launchApp, until } from '../../scripts/lib/app.mjs'
-import { build } from '../../scripts/lib/build.mjs'
 import { openStoreInWindow } from '../../scripts/lib/storeInWindow.mjs'
+import type { App } from './harness/openApp'
 
 /** The run store and the sign-in session in the application's real window, with the real host. */
-let app: Awaited<ReturnType<typeof launchApp>>
+let app: App
 let inWindow: Awaited<ReturnType<typeof openStoreInWindow>>
 
-const control = (what: string, command: object) =>
-  app.sidecar(`/__control/${what}`, { method: 'POST', body: JSON.stringify(command) })
+const control: App['control'] = (what, command) => app.control(what, command)
 const waitFor = (condition: string) =>
   until(async () => Boolean(await inWindow(condition).catch(() => false)), condition)
 const start = (query: string) =>
@@ -16,7 +15,6 @@ const start = (query: string) =>
 const states = () => inWindow('store.tasks.map((task) => task.state)')
 
 beforeAll(async () => {
-  await build()
   app = await launchApp({ scenario: 'empty' })
   inWindow = await openStoreInWindow(app.page)
   await inWindow('store.init().then(Boolean)')

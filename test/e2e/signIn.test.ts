@@ -1,17 +1,11 @@
-import { beforeAll, expect, it, onTestFinished } from 'vitest'
-import { launchApp } from '../../scripts/lib/app.mjs'
-import { build } from '../../scripts/lib/build.mjs'
-import { playSystemBrowser } from './systemBrowser'
+import { expect, it, onTestFinished } from 'vitest'
+import { openApp } from './harness/openApp'
+import { playSystemBrowser } from './harness/systemBrowser'
 
-beforeAll(() => build(), 120_000)
-
-async function launch(options: Parameters<typeof launchApp>[0]) {
+async function launch(options: Parameters<typeof openApp>[0]) {
   const browser = playSystemBrowser()
-  const app = await launchApp({ ...options, env: browser.env })
-  onTestFinished(async () => {
-    await app.close()
-    browser.remove()
-  })
+  onTestFinished(browser.remove)
+  const app = await openApp({ ...options, env: browser.env })
   const { page } = app
   return {
     app,
@@ -98,14 +92,12 @@ it('a service without device codes signs in through the sidecar, which is put ba
 
 it('an expired token opens the sign-in page, until a slow sidecar brings its renewed one', async () => {
   const { app, page, signInButton, sidebar, address } = await launch({})
-  const tellSidecar = (path: string, body: object) =>
-    app.sidecar(`/__control/${path}`, { method: 'POST', body: JSON.stringify(body) })
   await sidebar.waitFor()
 
   // Tokens are good for a day. The sidecar renews its own in time; the window can't hear of it at once.
-  await tellSidecar('faults', { path: '/auth/refresh', delayMs: 3000 })
+  await app.control('faults', { path: '/auth/refresh', delayMs: 3000 })
   await app.service.control('/set', { clockOffsetMs: 23 * 60 * 60_000 })
-  await tellSidecar('session', { renew: true })
+  await app.control('session', { renew: true })
   await page.evaluate('localStorage.setItem("zv_clock_offset_ms", -25 * 60 * 60_000)')
   await page.reload()
   await signInButton.waitFor()

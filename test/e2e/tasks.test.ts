@@ -3,28 +3,26 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { launchApp, until } from '../../scripts/lib/app.mjs'
-import { build } from '../../scripts/lib/build.mjs'
-import { HAS_KEYRING, startKeyring } from './sessionKeyring'
-import { chooseNextFile } from './shell/chooseNextFile'
-import { startNotificationService } from './shell/notificationService'
+import { chooseNextFile } from './harness/chooseNextFile'
+import { startNotificationService } from './harness/notificationService'
+import type { App } from './harness/openApp'
+import { HAS_SESSION, startSession } from './harness/startSession'
 
 let folder: string
-let desktop: Awaited<ReturnType<typeof startKeyring>>
+let desktop: Awaited<ReturnType<typeof startSession>>
 let notifications: Awaited<ReturnType<typeof startNotificationService>>
-let app: Awaited<ReturnType<typeof launchApp>>
+let app: App
 
-const control = (what: string, command: object) =>
-  app.sidecar(`/__control/${what}`, { method: 'POST', body: JSON.stringify(command) })
+const control: App['control'] = (what, command) => app.control(what, command)
 const drawer = () => app.page.getByRole('dialog', { name: 'Все задачи' })
 const card = (title: string) => drawer().getByRole('article', { name: title }).first()
 const press = (title: string, name: string) => card(title).getByRole('button', { name }).click()
 const says = (title: string, text: string) => card(title).getByText(text).waitFor()
 
 beforeAll(async () => {
-  if (!HAS_KEYRING) return
+  if (!HAS_SESSION) return
   folder = mkdtempSync(join(tmpdir(), 'zelvora-tasks-'))
-  await build()
-  desktop = await startKeyring(folder)
+  desktop = await startSession(folder)
   notifications = await startNotificationService(desktop.env.DBUS_SESSION_BUS_ADDRESS)
   app = await launchApp({ env: desktop.env })
   await control('pace', { speed: 0 })
@@ -32,14 +30,14 @@ beforeAll(async () => {
 }, 120_000)
 
 afterAll(async () => {
-  if (!HAS_KEYRING) return
+  if (!HAS_SESSION) return
   await app.close()
   notifications.stop()
   await desktop.stop()
   rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 })
 })
 
-it.runIf(HAS_KEYRING)('a captcha calls the user once, and the click leads to the task', async () => {
+it.runIf(HAS_SESSION)('a captcha calls the user once, and the click leads to the task', async () => {
   await control('run', { ask: 'captcha' })
   await until(() => notifications.shown.length > 0, 'the notification')
   const [shown] = notifications.shown
@@ -56,7 +54,7 @@ it.runIf(HAS_KEYRING)('a captcha calls the user once, and the click leads to the
   expect(notifications.shown).toHaveLength(1)
 })
 
-it.runIf(HAS_KEYRING)('stops a task, repeats it, and continues another with a new resume', async () => {
+it.runIf(HAS_SESSION)('stops a task, repeats it, and continues another with a new resume', async () => {
   await press('аналитик данных', 'Остановить')
   await says('аналитик данных', 'Отменена')
   await says('BI-аналитик', 'Выполняется')

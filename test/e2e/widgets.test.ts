@@ -1,8 +1,5 @@
-import { beforeAll, expect, it, onTestFinished } from 'vitest'
-import { launchApp } from '../../scripts/lib/app.mjs'
-import { build } from '../../scripts/lib/build.mjs'
-
-beforeAll(() => build(), 120_000)
+import { expect, it } from 'vitest'
+import { openApp } from './harness/openApp'
 
 interface Sent {
   path: string
@@ -26,8 +23,7 @@ it(
   'news once; then a message with a large screenshot that only arrives at the second try, by keyboard alone',
   { timeout: 60_000 },
   async () => {
-    const app = await launchApp({ seenRelease: null })
-    onTestFinished(() => app.close())
+    const app = await openApp({ seenRelease: null })
     const { page } = app
     const { keyboard } = page
 

@@ -2,7 +2,7 @@ import { chmodSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { startDesktop, type Desktop } from './startDesktop'
-import { startNotificationService } from './notificationService'
+import { startNotificationService } from '../harness/notificationService'
 import { PAGE_FOLDER, PlayedHost, until } from './startShell'
 
 const QUESTION = {
@@ -36,7 +36,7 @@ beforeAll(async () => {
 
 afterAll(async () => {
   await host.stop()
-  desktop.stop()
+  await desktop.stop()
 })
 
 beforeEach(() => {

@@ -5,8 +5,8 @@ import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { fileURLToPath } from 'node:url'
 import { chromium, type Browser, type Page } from 'playwright-core'
-import { build } from 'vite'
-import { afterAll, beforeAll, vi } from 'vitest'
+import { vi } from 'vitest'
+import { DIST } from '../../../scripts/lib/paths.mjs'
 
 /** A small page with the content policy of the real one. */
 export const PAGE_FOLDER = fileURLToPath(new URL('page', import.meta.url))
@@ -17,25 +17,6 @@ interface Event {
 }
 
 export const until = <T>(test: () => T) => vi.waitUntil(test, { timeout: 15_000, interval: 20 })
-
-/** Lies where packages are found. */
-const BUILD_FOLDER = fileURLToPath(new URL(`../../../.cache/played-host-${process.pid}`, import.meta.url))
-
-beforeAll(() =>
-  build({
-    configFile: false,
-    logLevel: 'warn',
-    build: {
-      ssr: fileURLToPath(new URL('playedHost.ts', import.meta.url)),
-      outDir: BUILD_FOLDER,
-      target: 'node20',
-      minify: false,
-      rolldownOptions: { output: { entryFileNames: 'host.js' } },
-    },
-  }),
-)
-
-afterAll(() => rmSync(BUILD_FOLDER, { recursive: true }))
 
 /** A process with the shell and a host that does what the test says. */
 export class PlayedHost {
@@ -71,7 +52,7 @@ export class PlayedHost {
     args = [],
     userData = mkdtempSync(join(tmpdir(), 'zelvora-shell-')),
   }: { env?: Record<string, string>; args?: string[]; userData?: string } = {}): Promise<PlayedHost> {
-    const child = spawn(process.execPath, [join(BUILD_FOLDER, 'host.js'), ...args], {
+    const child = spawn(process.execPath, [join(DIST, 'playedHost', 'host.js'), ...args], {
       stdio: ['pipe', 'pipe', 'inherit'],
       env: {
         ...process.env,

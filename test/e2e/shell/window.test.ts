@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import { CALL_CHANNELS, PUSH_CHANNELS } from '../../../src/bridge/channels'
-import { chooseNextFile } from './chooseNextFile'
+import { chooseNextFile } from '../harness/chooseNextFile'
 import { PAGE_FOLDER, PlayedHost, until } from './startShell'
 
 const QUESTION = {

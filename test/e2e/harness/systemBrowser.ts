@@ -1,7 +1,7 @@
 import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { until } from '../../scripts/lib/app.mjs'
+import { until } from '../../../scripts/lib/app.mjs'
 
 /** Stands in for the system's browser: notes what the application opens, and can be out of order. */
 export function playSystemBrowser() {

@@ -1,0 +1,11 @@
+import { onTestFinished } from 'vitest'
+import { launchApp } from '../../../scripts/lib/app.mjs'
+
+export type App = Awaited<ReturnType<typeof launchApp>>
+
+/** The whole application for the running test, which it ends with. */
+export async function openApp(options?: Parameters<typeof launchApp>[0]): Promise<App> {
+  const app = await launchApp(options)
+  onTestFinished(app.close)
+  return app
+}
