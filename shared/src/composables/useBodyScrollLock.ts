@@ -1,5 +1,7 @@
 import { onScopeDispose, toValue, watch, type MaybeRefOrGetter } from 'vue'
 
+const GAINED = '--yvo-scroll-bar-place'
+
 let locks = 0
 let savedOverflow = ''
 let savedPadding = ''
@@ -16,6 +18,8 @@ function lock(): void {
     document.documentElement.style.scrollbarGutter = 'auto'
     const gained = body.offsetWidth - width
     if (gained > 0) style.paddingRight = `${gained}px`
+    // For what is fixed to the window's right edge, which the padding doesn't move.
+    style.setProperty(GAINED, `${Math.max(0, gained)}px`)
   }
   locks++
 }
@@ -24,6 +28,7 @@ function unlock(): void {
   if (--locks > 0) return
   document.body.style.overflow = savedOverflow
   document.body.style.paddingRight = savedPadding
+  document.body.style.removeProperty(GAINED)
   document.documentElement.style.scrollbarGutter = ''
 }
 
