@@ -124,7 +124,7 @@ it('a closed dialog lets the message go on, and tells how it ended', async () =>
   expect(dialog()!.querySelector('textarea')!.value).toBe('')
 })
 
-it('stays open after the message when Telegram could be linked for the answer', async () => {
+it('stays open after the message when Telegram could be linked for the answer, until it is', async () => {
   telegram = null
   await press('Обратная связь')
   await type('Привет')
@@ -134,4 +134,8 @@ it('stays open after the message when Telegram could be linked for the answer', 
   dialog()!.querySelector('a')!.click()
   await flushPromises()
   expect(dialog()).toBeNull()
+
+  telegram = 7
+  await press('Обратная связь')
+  expect(dialog()!.querySelector('a')).toBeNull()
 })

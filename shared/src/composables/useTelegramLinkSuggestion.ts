@@ -3,17 +3,18 @@ import { api } from '@shared/api'
 import { sessionEpoch } from '@shared/lib/serverStateBus'
 import { useLatest } from './useLatest'
 
-/** Whether to offer Telegram to somebody who opens the caller's panel; asked once in a session. */
+/** Whether to offer Telegram to somebody who opens the caller's panel. */
 export function useTelegramLinkSuggestion(isOpen: MaybeRefOrGetter<boolean>) {
   const linked = ref<boolean | null>(null)
-  let fetched = false
+  /** Asked once in a session, and again as long as the answer may have changed by the user's own doing. */
+  let settled = false
   const latest = useLatest()
 
   watch(
     sessionEpoch,
     () => {
       latest.cancel()
-      fetched = false
+      settled = false
       linked.value = null
     },
     { flush: 'sync' },
@@ -22,12 +23,13 @@ export function useTelegramLinkSuggestion(isOpen: MaybeRefOrGetter<boolean>) {
   watch(
     () => toValue(isOpen),
     async (open) => {
-      if (!open || fetched) return
-      fetched = true
+      if (!open || settled) return
+      settled = true
+      linked.value = null
       const isCurrent = latest.begin()
       try {
         const { telegram_id } = await api.authMe()
-        if (isCurrent()) linked.value = Boolean(telegram_id)
+        if (isCurrent()) settled = linked.value = Boolean(telegram_id)
       } catch {
         // No suggestion then.
       }
