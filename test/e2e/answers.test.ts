@@ -1,17 +1,12 @@
 import { expect, it } from 'vitest'
 import { until } from '../../scripts/lib/app.mjs'
-import { openApp } from './harness/openApp'
+import { openApp, sentToSidecar } from './harness/openApp'
 
 it('a check finds an employer’s questions; their answers survive reloads, and send that one application', async () => {
   const app = await openApp({ scenario: 'empty', route: '/run', env: { ZELVORA_SIDECAR_SPEED: '0' } })
-  const { page } = app
-  const { control } = app
-  const startedWith = async () => {
-    const { requests } = (await app.sidecar('/__control/requests?path=/tasks')) as {
-      requests: { method: string; body: { params: object } }[]
-    }
-    return requests.filter(({ method }) => method === 'POST').map(({ body }) => body.params)
-  }
+  const { page, control } = app
+  await page.clock.install()
+  const startedWith = async () => (await sentToSidecar(app, 'POST', '/tasks')).map(({ params }) => params)
   const button = (name: string) => page.getByRole('button', { name })
 
   // The check, on employers' own sites too.
@@ -29,6 +24,7 @@ it('a check finds an employer’s questions; their answers survive reloads, and 
 
   // Its questions show while the run goes on. What is typed outlives the reload at every step, and a change of pages.
   await control('run', { steps: 5 })
+  await page.clock.fastForward(5000)
   const vacancy = page.getByRole('region', { name: 'Data Analyst — Growth Team' }).first()
   const years = vacancy.getByLabel('How many years of work experience')
   await years.fill('7')

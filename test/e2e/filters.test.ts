@@ -1,14 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { openApp, type App } from './harness/openApp'
-
-/** The bodies that the sidecar has got, by method and path. */
-async function sent(app: App, method: string, path: string): Promise<Record<string, unknown>[]> {
-  const { requests } = (await app.sidecar(`/__control/requests?path=${path}`)) as {
-    requests: { method: string; body: Record<string, unknown> }[]
-  }
-  return requests.filter((request) => request.method === method).map(({ body }) => body)
-}
+import { openApp, sentToSidecar, type App } from './harness/openApp'
 
 /** What an earlier version of the application may have left with the sidecar. */
 async function store(app: App, board: string, filters: unknown) {
@@ -39,11 +31,11 @@ it('sends the filters that were chosen, by keyboard too, with what it does not k
   await area.press('Enter')
   await page.getByRole('button', { name: 'Убрать Сочи' }).waitFor()
   await section.press('Enter')
-  expect(await sent(app, 'POST', '/tasks')).toEqual([])
+  expect(await sentToSidecar(app, 'POST', '/tasks')).toEqual([])
 
   await start(page, 'аналитик')
-  await expect.poll(() => sent(app, 'POST', '/tasks')).toHaveLength(1)
-  const [task] = await sent(app, 'POST', '/tasks')
+  await expect.poll(() => sentToSidecar(app, 'POST', '/tasks')).toHaveLength(1)
+  const [task] = await sentToSidecar(app, 'POST', '/tasks')
   const { filters } = task!.params as { filters: unknown }
   expect(filters).toMatchObject({
     work_format: 'HYBRID,REMOTE',
@@ -52,7 +44,7 @@ it('sends the filters that were chosen, by keyboard too, with what it does not k
     salary_min: 155_555,
     from_elsewhere: 7,
   })
-  expect((await sent(app, 'PUT', '/filters')).at(-1)).toEqual(filters)
+  expect((await sentToSidecar(app, 'PUT', '/filters')).at(-1)).toEqual(filters)
 })
 
 it('starts nothing and overwrites nothing while the stored filters cannot be read', async () => {
@@ -61,7 +53,7 @@ it('starts nothing and overwrites nothing while the stored filters cannot be rea
   const stored = { location: 'Serbia', experience: '4', from_elsewhere: 7 }
   await store(app, 'linkedin', stored)
   const unreadable = { method: 'GET', path: '/filters', status: 200, body: ['not', 'a', 'record'] }
-  await app.sidecar('/__control/faults', { method: 'POST', body: JSON.stringify(unreadable) })
+  await app.control('faults', unreadable)
 
   await page.getByRole('radio', { name: 'LinkedIn' }).check()
   const alert = page.getByRole('alert').filter({ hasText: 'Не удалось загрузить сохранённые фильтры' })
@@ -73,5 +65,5 @@ it('starts nothing and overwrites nothing while the stored filters cannot be rea
   await alert.getByRole('button', { name: 'Повторить загрузку' }).click()
   await page.getByRole('button', { name: /^Фильтры.*Serbia · уровень: Senior/ }).waitFor()
   expect(await app.sidecar('/filters?platform=linkedin')).toEqual(stored)
-  expect(await sent(app, 'POST', '/tasks')).toEqual([])
+  expect(await sentToSidecar(app, 'POST', '/tasks')).toEqual([])
 })

@@ -4,8 +4,8 @@ import { openApp } from './harness/openApp'
 
 async function openHome(scenario: string) {
   const app = await openApp({ scenario, env: { ZELVORA_SIDECAR_SPEED: '0' } })
-  const { page } = app
-  const { control } = app
+  const { page, control } = app
+  await page.clock.install()
   const board = (name: string) => page.getByRole('listitem').filter({ hasText: name })
   const says = (text: string | RegExp) => page.getByText(text).first().waitFor()
 
@@ -17,23 +17,29 @@ async function openHome(scenario: string) {
       return windows.some(({ title }) => title === `Вход в ${name}`)
     }, 'the sign-in window')
   }
-  return { app, page, control, board, says, openSignIn }
+  /** Ends it in that window; the application asks about it every one and a half seconds. */
+  async function endSignIn(outcome: object) {
+    await control('login', outcome)
+    await page.clock.fastForward(1500)
+  }
+  return { app, page, control, board, says, openSignIn, endSignIn }
 }
 
 it('the first minute: browser, boards, first run', async () => {
-  const { app, page, control, board, says, openSignIn } = await openHome('first')
+  const { app, page, control, board, says, openSignIn, endSignIn } = await openHome('first')
   await page.getByRole('button', { name: 'Пропустить' }).click()
   await page.getByRole('button', { name: 'Скачать Chromium' }).click()
   await says('0% из 170 МБ')
 
   await openSignIn('hh.ru')
   expect(await board('Avito').getByRole('button').isDisabled()).toBe(true)
-  await control('login', { outcome: 'ok', login: 'novichok@example.com' })
+  await endSignIn({ outcome: 'ok', login: 'novichok@example.com' })
   await says('Вход в hh.ru выполнен.')
   const pressed = board('hh.ru').getByRole('button')
   expect(await pressed.evaluate((button) => button === document.activeElement)).toBe(true)
   await openSignIn('Avito')
   await app.sidecar('/__control/windows', { method: 'DELETE' })
+  await page.clock.fastForward(1500)
   await says('Вход в Avito не завершён — попробуй ещё раз.')
 
   // The download goes on while another page is open.
@@ -47,7 +53,7 @@ it('the first minute: browser, boards, first run', async () => {
   await page.getByRole('link', { name: 'Главная' }).click()
   await says(/[3-9]\d% из 170 МБ/)
   await openSignIn('LinkedIn')
-  await control('login', { outcome: 'ok' })
+  await endSignIn({ outcome: 'ok' })
   await says('Вход в LinkedIn выполнен.')
   await control('pace', { speed: 30 })
   await says('Chromium установлен — можно запускать отклики.')
@@ -60,7 +66,7 @@ it('the first minute: browser, boards, first run', async () => {
 })
 
 it('a silent service takes away the numbers and nothing else', async () => {
-  const { app, page, board, control, says, openSignIn } = await openHome('empty')
+  const { app, page, board, says, openSignIn, endSignIn } = await openHome('empty')
   await app.service.control('/faults', { path: '/api/*', hang: true })
   const since = Date.now()
   await page.reload()
@@ -69,7 +75,7 @@ it('a silent service takes away the numbers and nothing else', async () => {
   expect(await page.getByText('за сегодня').count()).toBe(0)
 
   await openSignIn('LinkedIn')
-  await control('login', { outcome: 'ok' })
+  await endSignIn({ outcome: 'ok' })
   await says('Вход в LinkedIn выполнен.')
 
   await page.getByRole('link', { name: 'Запустить отклики' }).click()

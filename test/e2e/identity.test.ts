@@ -11,6 +11,8 @@ let app: App
 beforeAll(async () => {
   app = await launchApp({ env: browser.env })
   app.page.setDefaultTimeout(10_000)
+  // What the window asks for every few seconds comes at once when its time jumps.
+  await app.page.clock.install()
 }, 120_000)
 afterAll(async () => {
   await app.close()
@@ -49,6 +51,7 @@ async function answerBot(...buttons: string[]): Promise<void> {
   await press('Открыть в Telegram')
   const bot = await browser.opened()
   for (const button of buttons) await answerPage(bot, { button })
+  await app.page.clock.fastForward(3000)
 }
 
 it('unlinks Telegram and links it again, after an expired link and the bot’s question', async () => {
@@ -60,6 +63,7 @@ it('unlinks Telegram and links it again, after an expired link and the bot’s q
   await press('Привязать Telegram')
   await page.getByText('Ожидание привязки…').waitFor()
   await service.control('/set', { clockOffsetMs: 16 * MINUTE_MS })
+  await page.clock.fastForward(3000)
   await page.getByRole('alert').filter({ hasText: 'Ссылка истекла' }).waitFor()
 
   await press('Попробовать снова')

@@ -16,6 +16,9 @@ const states = () => inWindow('store.tasks.map((task) => task.state)')
 
 beforeAll(async () => {
   app = await launchApp({ scenario: 'empty' })
+  // The window's own store would want the same renewed token, and only one of them gets it.
+  await app.page.route(/\.js$/, (route) => route.abort())
+  await app.page.reload()
   inWindow = await openStoreInWindow(app.page)
   await inWindow('store.init().then(Boolean)')
 })

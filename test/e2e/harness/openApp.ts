@@ -9,3 +9,11 @@ export async function openApp(options?: Parameters<typeof launchApp>[0]): Promis
   onTestFinished(app.close)
   return app
 }
+
+/** The bodies that the sidecar has got. */
+export async function sentToSidecar(app: App, method: string, path: string) {
+  const { requests } = (await app.sidecar(`/__control/requests?path=${path}`)) as {
+    requests: { method: string; body: Record<string, unknown> }[]
+  }
+  return requests.filter((request) => request.method === method).map(({ body }) => body)
+}
