@@ -7,7 +7,7 @@ import { getCurrentScope, onScopeDispose, toValue, type MaybeRefOrGetter } from 
  *   const latest = useLatest(sessionEpoch)
  *   async function load() {
  *     const isCurrent = latest.begin()
- *     const answer = await api.dashboard()
+ *     const answer = await api.getDashboard()
  *     if (isCurrent()) dashboard.value = answer
  *   }
  *

@@ -7,7 +7,8 @@ export function useSafeNavigate(): (path: string) => void {
   return (path) => {
     if (!path) return
     if (router) {
-      void router.push(path)
+      // A page that doesn't load has its own dialog.
+      router.push(path).catch(() => {})
       return
     }
     if (typeof window === 'undefined') return

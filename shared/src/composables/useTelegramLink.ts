@@ -7,6 +7,7 @@ import { clearHhAccountTransferToken, readHhAccountTransferToken } from '@shared
 import { openExternalUrl } from '@shared/utils/externalLinks'
 import { useLatest } from './useLatest'
 import { useSerialPoll } from './useSerialPoll'
+import { rememberTelegramLinked } from './useTelegramLinkSuggestion'
 
 const LINK_POLL_MS = 3000
 const LINK_POLL_DEADLINE_MS = 20 * 60_000
@@ -51,6 +52,12 @@ export function useTelegramLink({ transfer }: { transfer: boolean }) {
     return true
   }
 
+  function succeed(): true {
+    rememberTelegramLinked()
+    status.value = 'success'
+    return true
+  }
+
   async function open(): Promise<void> {
     if (transfer) {
       if (!transferToken) fail(transferNotFound)
@@ -88,8 +95,7 @@ export function useTelegramLink({ transfer }: { transfer: boolean }) {
       case 'transferred':
         if (!transfer) return false
         clearHhAccountTransferToken()
-        status.value = 'success'
-        return true
+        return succeed()
       case 'linked':
         if (transfer) {
           return fail(() =>
@@ -98,8 +104,7 @@ export function useTelegramLink({ transfer }: { transfer: boolean }) {
             }),
           )
         }
-        status.value = 'success'
-        return true
+        return succeed()
       case 'error': {
         const { message } = answer
         return fail(() => (message ? t(message) : t('Не удалось перенести профиль. Попробуй ещё раз.')))

@@ -3,18 +3,24 @@ import { api } from '@shared/api'
 import { sessionEpoch } from '@shared/lib/serverStateBus'
 import { useLatest } from './useLatest'
 
-/** Whether to offer Telegram to somebody who opens the caller's panel. */
+/** The session in which Telegram was linked here, maybe after somebody had asked. */
+const linkedInSession = ref<number>()
+
+export function rememberTelegramLinked(): void {
+  linkedInSession.value = sessionEpoch.value
+}
+
+/** Whether to offer Telegram to somebody who opens the caller's panel; asked once in a session. */
 export function useTelegramLinkSuggestion(isOpen: MaybeRefOrGetter<boolean>) {
   const linked = ref<boolean | null>(null)
-  /** Asked once in a session, and again as long as the answer may have changed by the user's own doing. */
-  let settled = false
+  let fetched = false
   const latest = useLatest()
 
   watch(
     sessionEpoch,
     () => {
       latest.cancel()
-      settled = false
+      fetched = false
       linked.value = null
     },
     { flush: 'sync' },
@@ -23,18 +29,21 @@ export function useTelegramLinkSuggestion(isOpen: MaybeRefOrGetter<boolean>) {
   watch(
     () => toValue(isOpen),
     async (open) => {
-      if (!open || settled) return
-      settled = true
-      linked.value = null
+      if (!open || fetched) return
+      fetched = true
       const isCurrent = latest.begin()
       try {
         const { telegram_id } = await api.authMe()
-        if (isCurrent()) settled = linked.value = Boolean(telegram_id)
+        if (isCurrent()) linked.value = Boolean(telegram_id)
       } catch {
         // No suggestion then.
       }
     },
   )
 
-  return { shouldSuggestTelegramLink: computed(() => linked.value === false) }
+  return {
+    shouldSuggestTelegramLink: computed(
+      () => linked.value === false && linkedInSession.value !== sessionEpoch.value,
+    ),
+  }
 }
