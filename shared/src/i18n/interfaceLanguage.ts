@@ -1,4 +1,5 @@
 import { computed, readonly, ref, shallowRef } from 'vue'
+import { quietly } from '../utils/quietly'
 import { translationKey } from './translationKey'
 
 export type InterfaceLanguage = 'ru' | 'en'
@@ -73,7 +74,7 @@ export async function prepareInterfaceLanguage(value: InterfaceLanguage): Promis
 
 /** Starts the window in the language that was stored last. Never fails; the gate's "Retry" calls it again. */
 export async function initInterfaceLanguage(): Promise<void> {
-  const stored = readStoredLanguage()
+  const stored = quietly(() => localStorage.getItem(INTERFACE_LANGUAGE_STORAGE_KEY))
   const generation = ++startupGeneration
   const choiceAtStart = choice
   apply('ru')
@@ -94,11 +95,7 @@ export async function initInterfaceLanguage(): Promise<void> {
 export function setInterfaceLanguage(value: InterfaceLanguage): void {
   russianForSession = false
   choose(value)
-  try {
-    localStorage.setItem(INTERFACE_LANGUAGE_STORAGE_KEY, value)
-  } catch {
-    // The choice then holds until the window closes.
-  }
+  quietly(() => localStorage.setItem(INTERFACE_LANGUAGE_STORAGE_KEY, value))
 }
 
 /** Russian until the window closes; the stored language stays, so the next start tries English again. */
@@ -134,12 +131,4 @@ function choose(value: InterfaceLanguage): void {
 function apply(value: InterfaceLanguage): void {
   language.value = value
   document.documentElement.lang = value
-}
-
-function readStoredLanguage(): string | null {
-  try {
-    return localStorage.getItem(INTERFACE_LANGUAGE_STORAGE_KEY)
-  } catch {
-    return null
-  }
 }

@@ -1,16 +1,11 @@
 import { isRecord } from '@shared/utils/isRecord'
+import { quietly } from '@shared/utils/quietly'
 import { AREA_LABEL_CACHE_KEY } from './areas'
 
 export type LabelStorage = Pick<Storage, 'getItem' | 'setItem'>
 
 /** Null where the page has no storage of its own. */
-export function windowStorage(): LabelStorage | null {
-  try {
-    return window.localStorage
-  } catch {
-    return null
-  }
-}
+export const windowStorage = (): LabelStorage | null => quietly(() => window.localStorage) ?? null
 
 /** The names under which areas were found before, by id. */
 export function readAreaLabels(storage: LabelStorage | null = windowStorage()): Record<string, unknown> {
@@ -27,9 +22,7 @@ export function rememberAreaLabel(
   label: string,
   storage: LabelStorage | null = windowStorage(),
 ): void {
-  try {
-    storage?.setItem(AREA_LABEL_CACHE_KEY, JSON.stringify({ ...readAreaLabels(storage), [id]: label }))
-  } catch {
-    // The name is asked for again next time.
-  }
+  const labels = { ...readAreaLabels(storage), [id]: label }
+  // A name that isn't kept is asked for again next time.
+  quietly(() => storage?.setItem(AREA_LABEL_CACHE_KEY, JSON.stringify(labels)))
 }

@@ -1,6 +1,7 @@
 import { apiBase, authHeader } from '@shared/api/config'
 import { clearRetainedOperationIds } from '@shared/api/retainedOperations'
 import { isRecord } from '@shared/utils/isRecord'
+import { quietly } from '@shared/utils/quietly'
 import { clearHhAccountTransferToken } from './hhAccountTransfer'
 import { notifyServerStateEvent } from './serverStateBus'
 
@@ -121,13 +122,4 @@ export function userLogout(): void {
   serverLogout()
   purgeUserStorage()
   logout()
-}
-
-/** Web storage may be full, or closed to the page; nothing here may fail for that. */
-function quietly<T>(access: () => T): T | undefined {
-  try {
-    return access()
-  } catch {
-    return undefined
-  }
 }

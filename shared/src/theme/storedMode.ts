@@ -1,14 +1,12 @@
+import { quietly } from '../utils/quietly'
+
 export type ThemeMode = 'system' | 'light' | 'dark'
 
 export const THEME_STORAGE_KEY = 'yvo-web-theme'
 
 export function readStoredMode(): ThemeMode {
-  try {
-    const stored = localStorage.getItem(THEME_STORAGE_KEY)
-    return stored === 'light' || stored === 'dark' ? stored : 'system'
-  } catch {
-    return 'system'
-  }
+  const stored = quietly(() => localStorage.getItem(THEME_STORAGE_KEY))
+  return stored === 'light' || stored === 'dark' ? stored : 'system'
 }
 
 /** The operating system's preference; missing where media queries cannot be evaluated. */

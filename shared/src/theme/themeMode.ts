@@ -1,4 +1,5 @@
 import { readonly, ref } from 'vue'
+import { quietly } from '../utils/quietly'
 import { applyTheme } from './applyTheme'
 import { darkSchemeQuery, readStoredMode, THEME_STORAGE_KEY, type ThemeMode } from './storedMode'
 
@@ -22,10 +23,6 @@ export function initThemeMode(): void {
 
 export function setThemeMode(value: ThemeMode): void {
   mode.value = value
-  try {
-    localStorage.setItem(THEME_STORAGE_KEY, value)
-  } catch {
-    // The choice then holds until the window closes.
-  }
+  quietly(() => localStorage.setItem(THEME_STORAGE_KEY, value))
   applyTheme(value)
 }
