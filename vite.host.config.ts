@@ -14,6 +14,7 @@ export default defineConfig(({ mode }) => {
   const target = TARGETS[mode]
   if (!target) throw new Error(`Unknown mode ${mode}: use ${Object.keys(TARGETS).join(' or ')}`)
   return {
+    publicDir: false,
     build: {
       ssr: true,
       outDir: target.outDir,

@@ -1,7 +1,7 @@
 import { parseArgs } from 'node:util'
-import { setTimeout as sleep } from 'node:timers/promises'
 import { launchApp } from './lib/app.mjs'
 import { build } from './lib/build.mjs'
+import { settled } from './lib/settled.mjs'
 import { ensureBrowser, ensurePackages, fail } from './lib/setup.mjs'
 
 const { values, positionals } = parseArgs({
@@ -52,21 +52,4 @@ try {
   console.log(file)
 } finally {
   await app.close()
-}
-
-/**
- * Waits until the page has nothing left to load: no skeleton, and no change for a moment.
- * @param {import('playwright-core').Page} page
- */
-async function settled(page) {
-  await page.waitForLoadState('load')
-  await page.evaluate(() => document.fonts.ready)
-  let before = ''
-  for (let quiet = 0, tries = 0; quiet < 3 && tries < 40; tries++) {
-    await sleep(60)
-    const now = await page.evaluate(() => document.getElementById('app')?.innerHTML ?? '')
-    const busy = now.length < 50 || now.includes('aria-busy="true"')
-    quiet = !busy && now === before ? quiet + 1 : 0
-    before = now
-  }
 }

@@ -1,6 +1,6 @@
-import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { NEIGHBOURS, textsBelow, WINDOW } from '../../scripts/lib/interfaceTexts.mjs'
+import { settled } from '../../scripts/lib/settled.mjs'
 import { shownTexts } from '../../scripts/lib/shownTexts.mjs'
 import { openApp } from './harness/openApp'
 
@@ -14,16 +14,6 @@ function ownTexts(): Set<string> {
   return texts
 }
 
-/** The page once it stops changing: its code and its data arrive after the address. */
-async function settledTexts(page: Page) {
-  for (let last = ''; ;) {
-    await page.waitForTimeout(200)
-    const shown = await shownTexts(page)
-    if (JSON.stringify(shown) === last) return shown
-    last = JSON.stringify(shown)
-  }
-}
-
 it('shows no Russian text of its own in an English window', { timeout: 90_000 }, async () => {
   const { page } = await openApp({ lang: 'en' })
   const own = ownTexts()
@@ -32,7 +22,8 @@ it('shows no Russian text of its own in an English window', { timeout: 90_000 },
   const pages = new Set(['#/'])
   for (const address of pages) {
     await page.evaluate(`location.hash = ${JSON.stringify(address)}`)
-    const { texts, links } = await settledTexts(page)
+    await settled(page)
+    const { texts, links } = await shownTexts(page)
     for (const text of texts) if (own.has(text)) russian.add(`${address}: ${text}`)
     for (const link of links) pages.add(link.replace(/\?.*/, ''))
   }

@@ -1,5 +1,4 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
-import { AsyncEntry } from '@napi-rs/keyring'
 import type { SecretEncryption } from './types'
 
 const CIPHER = 'aes-256-gcm'
@@ -47,6 +46,8 @@ export class KeyringEncryption implements SecretEncryption {
   }
 
   private async findKey(): Promise<Buffer> {
+    // Loading this takes a noticeable part of a start, and the window can open meanwhile.
+    const { AsyncEntry } = await import('@napi-rs/keyring')
     // Without this choice the kernel's own keyring would step in, which forgets everything at the next start.
     const entry = new AsyncEntry(this.service, 'secrets', { linux: { store: 'secret-service' } })
     const stored = await entry.getSecret()
