@@ -92,8 +92,9 @@ export async function attach(userData) {
   )
   const context = browser.contexts()[0]
   if (!context) throw new Error('The browser has no window.')
-  await until(() => context.pages().some((page) => page.url().startsWith('file:')), 'the window’s page')
-  const page = context.pages().find((page) => page.url().startsWith('file:'))
+  const findPage = () => context.pages().find((page) => page.url().includes('/index.html'))
+  await until(() => findPage() !== undefined, 'the window’s page')
+  const page = findPage()
   if (!page) throw new Error('The window closed.')
   // The unload question belongs to the host: without a listener Playwright would answer it.
   page.on('dialog', () => {})

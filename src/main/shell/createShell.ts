@@ -14,7 +14,7 @@ import { registerScheme } from './registerScheme'
 import { SingleInstance } from './SingleInstance'
 import { startBrowser } from './startBrowser'
 import { readSwitches } from './switches'
-import type { MessageBoxOptions, Shell, ShellEvents, ShellOptions, ShellWindow, WindowOptions } from './types'
+import type { MessageBoxOptions, Shell, ShellEvents, ShellOptions, ShellWindow } from './types'
 import { createUpdateClient } from './updates/createUpdateClient'
 import { CURRENT_LINK, findInstallation, LAUNCHER } from './updates/installation'
 import { Zenity } from './zenity'
@@ -130,8 +130,7 @@ export async function createShell({ name, appDir }: ShellOptions): Promise<Shell
             executable,
             profile: join(userDataDir, 'chromium'),
             className: name,
-            size: options,
-            bootPage: bootPage(options),
+            window: options,
             switches,
           }),
         handlers,
@@ -161,10 +160,4 @@ export async function createShell({ name, appDir }: ShellOptions): Promise<Shell
     openExternal: openAddress,
     handle: (channel, handler) => void handlers.set(channel, handler),
   }
-}
-
-/** Stands in the window until the application's page can be loaded; an empty address would open a window with tabs. */
-function bootPage({ title, backgroundColor = 'white' }: WindowOptions): string {
-  const page = `<!doctype html><title>${title}</title><body style="background:${backgroundColor}">`
-  return `data:text/html;charset=utf-8,${encodeURIComponent(page)}`
 }

@@ -1,9 +1,11 @@
 import { spawn } from 'node:child_process'
 import type { Readable, Writable } from 'node:stream'
+import { writeBootPage } from './bootPage'
 import { prepareProfile } from './browserProfile'
 import { DevToolsPipe } from './DevToolsPipe'
 import { runProgram } from './runProgram'
 import type { Switches } from './switches'
+import type { WindowOptions } from './types'
 
 /** Keeps the browser from asking, offering or fetching anything of its own accord. */
 const QUIET = [
@@ -38,14 +40,12 @@ export interface BrowserOptions {
   profile: string
   /** The window's class, by which the desktop tells applications apart. */
   className: string
-  size: { width: number; height: number }
-  /** What the window shows until the DevTools connection stands. */
-  bootPage: string
+  window: WindowOptions
   switches: Switches
 }
 
 export async function startBrowser(options: BrowserOptions): Promise<Browser> {
-  const { profile, switches, size } = options
+  const { profile, switches, window } = options
   // The browser's own sandbox refuses to run as root.
   const asRoot = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
   await prepareProfile(profile)
@@ -55,13 +55,13 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
       '--remote-debugging-pipe',
       `--user-data-dir=${profile}`,
       `--class=${options.className}`,
-      `--window-size=${size.width},${size.height}`,
+      `--window-size=${window.width},${window.height}`,
       ...QUIET,
       ...asRoot,
       ...(switches.headless ? ['--headless=new'] : []),
       ...(switches.debugPort ? ['--remote-debugging-port=0'] : []),
       ...switches.browserArgs,
-      `--app=${options.bootPage}`,
+      `--app=${writeBootPage(profile, window)}`,
     ],
     // A group of its own: Ctrl+C in a terminal reaches the host alone, which then closes the window in order.
     { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], detached: true },
