@@ -92,7 +92,7 @@ export async function attach(userData) {
   )
   const context = browser.contexts()[0]
   if (!context) throw new Error('The browser has no window.')
-  const findPage = () => context.pages().find((page) => page.url().includes('/index.html'))
+  const findPage = () => context.pages().find((page) => /^file:(?!.*\/boot\.html$)/.test(page.url()))
   await until(() => findPage() !== undefined, 'the window’s page')
   const page = findPage()
   if (!page) throw new Error('The window closed.')
