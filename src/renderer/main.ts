@@ -6,7 +6,7 @@ import { installGlobalErrorHandling } from '@shared/lib/errorHandling'
 import { installRouteChunkRecovery } from '@shared/lib/routeChunkRecovery'
 import { installRouteNavigationIndicator } from '@shared/lib/routeNavigationIndicator'
 import { settingsQuery } from '@shared/lib/serverQueries'
-import { applyTheme } from '@shared/theme'
+import { initThemeMode } from '@shared/theme'
 import '@shared/theme/tokens.css'
 import '@shared/theme/base.css'
 import {
@@ -24,7 +24,7 @@ import { API_ORIGIN } from './lib/server'
 import { createAppRouter, installAuthGuard } from './router'
 
 // The window is seen before the application stands in it: a dark one must not start white.
-applyTheme()
+initThemeMode()
 
 setApiBase(API_ORIGIN)
 createApi(getAuthHeader)
