@@ -187,7 +187,8 @@ export class BrowserWindow implements ShellWindow {
       this.listeners.emit('render-process-gone', { reason: status, exitCode: errorCode })
     })
     const served = servePage(session, this.options.indexFile, {
-      mayLeave: (url) => this.mayLeave(url),
+      // The page that the window opens with may still be on its way.
+      mayLeave: (url) => url === browser.bootPage || this.mayLeave(url),
       onFailure: (...failure) => this.listeners.emit('did-fail-load', ...failure),
     })
     // Both come before the page can object, the first for the browser's own commands, the second for the page's.

@@ -1,6 +1,5 @@
 import type Protocol from 'devtools-protocol'
 import { pathToFileURL } from 'node:url'
-import { isBootPage } from './bootPage'
 import { readPageFile } from './pageFiles'
 import type { PageSession } from './PageSession'
 import type { WindowEvents } from './types'
@@ -18,8 +17,7 @@ export async function servePage(session: PageSession, indexFile: string, keeper:
   const answer = async ({ requestId, request, frameId, resourceType }: Protocol.Fetch.RequestPausedEvent) => {
     const isMainPage = resourceType === 'Document' && frameId === session.targetId
     if (isMainPage && request.url.split(/[?#]/)[0] !== page) {
-      if (isBootPage(request.url) || keeper.mayLeave(request.url))
-        return session.send('Fetch.continueRequest', { requestId })
+      if (keeper.mayLeave(request.url)) return session.send('Fetch.continueRequest', { requestId })
       // An aborted request leaves the page as it is, where a failed one would show the browser's error.
       return session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
     }

@@ -28,6 +28,8 @@ const QUIET = [
 export interface Browser {
   readonly pipe: DevToolsPipe
   readonly pid: number
+  /** The address with which the window opens. */
+  readonly bootPage: string
   /** Settles when the process has ended, however it did. */
   readonly ended: Promise<void>
   kill(): void
@@ -49,6 +51,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   // The browser's own sandbox refuses to run as root.
   const asRoot = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
   await prepareProfile(profile)
+  const bootPage = writeBootPage(profile, window)
   const child = spawn(
     options.executable,
     [
@@ -61,7 +64,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
       ...(switches.headless ? ['--headless=new'] : []),
       ...(switches.debugPort ? ['--remote-debugging-port=0'] : []),
       ...switches.browserArgs,
-      `--app=${writeBootPage(profile, window)}`,
+      `--app=${bootPage}`,
     ],
     // A group of its own: Ctrl+C in a terminal reaches the host alone, which then closes the window in order.
     { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], detached: true },
@@ -79,6 +82,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   return {
     pipe,
     pid: child.pid ?? 0,
+    bootPage,
     ended,
     kill: () => child.kill('SIGKILL'),
     async openWindow(url) {
