@@ -16,6 +16,14 @@ export function hhAccountDetails({ label, display_name: name, hh_email: email }:
 export const hhAccountOption = (account: HhAccount): string =>
   [hhAccountLabel(account), hhAccountDetails(account)].filter(Boolean).join(' — ')
 
+/** For a chooser. */
+export const hhAccountOptions = (accounts: readonly HhAccount[]) =>
+  accounts.map((account) => ({ value: account.id, label: hhAccountOption(account) }))
+
 /** The account that runs use. */
 export const findActiveHhAccount = (accounts: readonly HhAccount[]): HhAccount | undefined =>
   accounts.find(({ is_active: active }) => active)
+
+/** The same accounts after runs were given to another one. */
+export const withActiveHhAccount = (accounts: readonly HhAccount[], id: HhAccount['id']): HhAccount[] =>
+  accounts.map((account) => ({ ...account, is_active: account.id === id ? 1 : 0 }))

@@ -1,3 +1,4 @@
+import { withActiveHhAccount } from '@/lib/hhAccounts'
 import { getAgentSession, getDashboard, getLimits, type AgentSession } from '@/lib/server'
 import type { HhAccount, SidecarClient, SidecarHealth } from '@/lib/SidecarClient'
 import { useRunStore } from '@/stores/run'
@@ -83,10 +84,7 @@ export function useHomeStatus() {
 
   function setActiveHhAccount(id: HhAccount['id']): void {
     ownChanges++
-    hhAccounts.value = hhAccounts.value.map((account) => ({
-      ...account,
-      is_active: account.id === id ? 1 : 0,
-    }))
+    hhAccounts.value = withActiveHhAccount(hhAccounts.value, id)
   }
 
   watch(

@@ -1,4 +1,4 @@
-import { findActiveHhAccount, hhAccountLabel } from '@/lib/hhAccounts'
+import { findActiveHhAccount, hhAccountLabel, withActiveHhAccount } from '@/lib/hhAccounts'
 import { SidecarRequestError, type HhAccount, type HhCoverLetterMode } from '@/lib/SidecarClient'
 import { useRunStore } from '@/stores/run'
 import { useToast } from '@shared/composables/useToast'
@@ -70,7 +70,7 @@ export function useHhAccountSettings() {
       const client = await store.init()
       if (!client) return void toast.error(t('Не удалось связаться с приложением.'))
       await client.activateHhAccount(id)
-      accounts.value = accounts.value.map((account) => ({ ...account, is_active: account.id === id ? 1 : 0 }))
+      accounts.value = withActiveHhAccount(accounts.value, id)
       fillForm(active.value)
       if (active.value) toast.success(t('Выбран {p0}', { p0: hhAccountLabel(active.value) }))
     } catch {
