@@ -41,6 +41,7 @@ installRouteNavigationIndicator(router)
 setUnauthorizedHandler(handleUnauthorized)
 
 // The first navigation is judged by what is known of the sign-in, so the application waits for it, but not for long.
+// Nothing that is awaited here may load more code: that code would wait for this module to end.
 try {
   await initAuth()
   await restoreAuthOnStartup(() => {
