@@ -52,6 +52,8 @@ export default defineConfig({
           maxWorkers: 4,
           include: ['test/e2e/**/*.test.ts'],
           globalSetup: './test/e2e/globalSetup.ts',
+          // Loading what drives the browser takes its time, once for each worker.
+          isolate: false,
           testTimeout: 60_000,
           hookTimeout: 60_000,
         },

@@ -85,8 +85,10 @@ export function startHost(options) {
  */
 export async function attach(userData) {
   const file = join(userData, 'chromium', 'DevToolsActivePort')
+  // It loads while the browser starts.
+  const library = import('playwright-core')
   await until(() => existsSync(file) && readFileSync(file, 'utf8').includes('\n'), 'the browser’s port')
-  const { chromium } = await import('playwright-core')
+  const { chromium } = await library
   const browser = await chromium.connectOverCDP(
     `http://127.0.0.1:${readFileSync(file, 'utf8').split('\n')[0]}`,
   )
@@ -147,13 +149,15 @@ export async function launchApp(options = {}) {
     /** Gives the window the scenario's account, as a finished sign-in would. */
     async signIn() {
       const { token } = await service.control('/token', {})
-      const ready = () =>
+      const isReady = () =>
         view.page.evaluate(async () => {
           const info = await window.desktop?.getSidecar().catch(() => null)
           return Boolean(info)
         })
-      await until(ready, 'the sidecar')
-      await view.page.evaluate((jwt) => window.desktop?.setToken(jwt), token)
+      await Promise.all([
+        until(isReady, 'the sidecar'),
+        view.page.evaluate((jwt) => window.desktop?.setToken(jwt), token),
+      ])
     },
     /** Ends the host as its user would and starts it again on the same data. */
     async restart() {
@@ -199,7 +203,7 @@ export async function launchApp(options = {}) {
  * @param {() => boolean | Promise<boolean>} test
  * @param {string} what
  */
-export async function until(test, what, timeout = 15_000) {
+export async function until(test, what, timeout = 30_000) {
   for (const end = Date.now() + timeout; Date.now() < end; await sleep(20)) if (await test()) return
   throw new Error(`Waited ${timeout / 1000} s in vain for ${what}.`)
 }

@@ -115,6 +115,7 @@ it('starts in English once all of it is there, or in Russian until the window cl
   await button('Продолжить на русском').click()
   await says('Готов откликаться')
   await page.reload()
+  await says('English could not be loaded.')
   files.clear()
   await button('Retry').click()
   await says('Ready to apply')

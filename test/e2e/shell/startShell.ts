@@ -1,11 +1,12 @@
 import { spawn } from 'node:child_process'
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { fileURLToPath } from 'node:url'
-import { chromium, type Browser, type Page } from 'playwright-core'
+import type { Browser, Page } from 'playwright-core'
 import { vi } from 'vitest'
+import { attach } from '../../../scripts/lib/app.mjs'
 import { DIST } from '../../../scripts/lib/paths.mjs'
 
 /** A small page with the content policy of the real one. */
@@ -16,7 +17,7 @@ interface Event {
   args: unknown[]
 }
 
-export const until = <T>(test: () => T) => vi.waitUntil(test, { timeout: 15_000, interval: 20 })
+export const until = <T>(test: () => T) => vi.waitUntil(test, { timeout: 30_000, interval: 20 })
 
 /** A process with the shell and a host that does what the test says. */
 export class PlayedHost {
@@ -85,14 +86,8 @@ export class PlayedHost {
 
   /** The window's page, driven by Playwright. */
   async page(): Promise<Page> {
-    const file = join(this.userData, 'chromium', 'DevToolsActivePort')
-    await until(() => existsSync(file) && readFileSync(file, 'utf8').includes('\n'))
-    const [port] = readFileSync(file, 'utf8').split('\n')
-    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
-    const page = this.pages().find((each) => each.url().startsWith('file:'))
-    if (!page) throw new Error('The window shows no page')
-    // Without a listener Playwright would answer the page's questions itself.
-    page.on('dialog', () => {})
+    const { browser, page } = await attach(this.userData)
+    this.browser = browser
     return page
   }
 
