@@ -17,8 +17,10 @@ export function playSystemBrowser() {
     repair: () => rmSync(broken),
     /** The next address that the application opens. */
     async opened(): Promise<URL> {
-      await until(() => existsSync(log), 'an address in the browser')
-      const address = readFileSync(log, 'utf8').trim()
+      // The file is there a moment before the address in it.
+      const read = () => (existsSync(log) ? readFileSync(log, 'utf8') : '')
+      await until(() => read().includes('\n'), 'an address in the browser')
+      const address = read().trim()
       rmSync(log)
       return new URL(address)
     },
