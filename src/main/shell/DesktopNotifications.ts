@@ -91,7 +91,8 @@ export class DesktopNotifications implements Notifications {
         reject(error)
       })
     })
-    bus.on('message', (message) => this.hear(message))
+    // A click may arrive together with the answer that names its notification, which has to be noted first.
+    bus.on('message', (message) => setImmediate(() => this.hear(message)))
     const connection = { library, bus }
     await callBus(connection, 'AddMatch', 's', [`type='signal',sender='${SERVICE}',interface='${SERVICE}'`])
     return connection
