@@ -1,25 +1,18 @@
 import { onScopeDispose, toValue, watch, type MaybeRefOrGetter } from 'vue'
 
-const GAINED = '--yvo-scroll-bar-place'
-
 let locks = 0
 let savedOverflow = ''
 let savedPadding = ''
 
 function lock(): void {
   if (locks === 0) {
-    const { body } = document
-    const { style } = body
+    const { style } = document.body
     savedOverflow = style.overflow
     savedPadding = style.paddingRight
-    const width = body.offsetWidth
-    style.overflow = 'hidden'
     // The layer covers the scroll bar's place too; the page keeps it as padding, so that nothing behind moves.
-    document.documentElement.style.scrollbarGutter = 'auto'
-    const gained = body.offsetWidth - width
-    if (gained > 0) style.paddingRight = `${gained}px`
-    // For what is fixed to the window's right edge, which the padding doesn't move.
-    style.setProperty(GAINED, `${Math.max(0, gained)}px`)
+    const bar = window.innerWidth - document.documentElement.clientWidth
+    if (bar > 0) style.paddingRight = `${bar}px`
+    style.overflow = 'hidden'
   }
   locks++
 }
@@ -28,8 +21,6 @@ function unlock(): void {
   if (--locks > 0) return
   document.body.style.overflow = savedOverflow
   document.body.style.paddingRight = savedPadding
-  document.body.style.removeProperty(GAINED)
-  document.documentElement.style.scrollbarGutter = ''
 }
 
 /** Stops the page behind a layer from scrolling while the flag is true. Locks of several layers add up. */
