@@ -18,6 +18,16 @@ export function askingTasksText(n: number): string {
   return t('{p0} {p1} действия', { p0: n, p1: need })
 }
 
+/** One line about many tasks: those that need the user come first. */
+export function tasksSummary(tasks: readonly SidecarTask[]): { text: string; asking: boolean } {
+  const asking = tasks.filter(taskNeedsAttention).length
+  if (asking > 0) return { text: askingTasksText(asking), asking: true }
+  const active = tasks.filter(isTaskActive).length
+  const queued = tasks.filter(isTaskQueued).length
+  if (active + queued === 0) return { text: t('Сейчас всё спокойно'), asking: false }
+  return { text: t('{p0} выполняется · {p1} ждёт', { p0: active, p1: queued }), asking: false }
+}
+
 /**
  * How many tasks run, wait and need the user, as the sidebar shows them. Tasks change with every step of a run, these
  * numbers seldom: each stands for itself, so that only its own change draws anything.
