@@ -13,6 +13,9 @@ type Budget = HhApplyBudget | null | undefined
 /** With this share of the budget left or less, the user is told. */
 const WARN_SHARE = 0.15
 
+/** Little or nothing is left of a limit. */
+export const isNearlySpent = (used: number, limit: number): boolean => limit - used <= limit * WARN_SHARE
+
 /** A pause ends at its time, whatever the record still says. Screens pass a clock that they renew. */
 export function isHhApplyLimitPaused(limit: Limit, now: Date | number = Date.now()): boolean {
   return limit?.is_paused === true && Date.parse(limit.paused_until ?? '') > Number(now)
@@ -47,7 +50,7 @@ export function hhBudgetExhausted(budget: Budget): boolean {
 export function hhBudgetTone(budget: Budget): 'ok' | 'warn' | 'spent' {
   if (!budget) return 'ok'
   if (hhBudgetExhausted(budget)) return 'spent'
-  return budget.remaining <= budget.limit * WARN_SHARE ? 'warn' : 'ok'
+  return isNearlySpent(budget.limit - budget.remaining, budget.limit) ? 'warn' : 'ok'
 }
 
 /** When the account can apply again; empty while it can. */
