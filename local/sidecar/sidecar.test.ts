@@ -157,10 +157,10 @@ it('continues with a new resume as a new task', async () => {
   const recover = (path: string) =>
     sidecar.call('POST', `/tasks/${stopped.task_id}/recover-resume`, { resume_path: path })
   expect((await recover('/nowhere/cv.pdf')).status).toBe(422)
-  const { body: answer } = await recover(sidecar.db)
+  const { body: answer } = await recover(import.meta.filename)
   const id = String(answer.task.task_id)
   expect((await taskOf(sidecar, stopped.task_id)).result?.recovered_to).toBe(id)
-  expect((await recover(sidecar.db)).status).toBe(409)
+  expect((await recover(import.meta.filename)).status).toBe(409)
   expect((await finish(sidecar, id)).result).toMatchObject({ applied: 15, stop_reason: 'target_reached' })
 })
 
