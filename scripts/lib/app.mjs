@@ -7,9 +7,10 @@ import { DIST, LOCAL_PORT, ROOT } from './paths.mjs'
 
 /**
  * Ends a program with this process, which a failing script ends early.
- * @param {import('node:child_process').ChildProcess} child
+ * @template {import('node:child_process').ChildProcess} T
+ * @param {T} child
  */
-function endWithUs(child) {
+export function endWithUs(child) {
   const end = () => child.kill()
   process.once('exit', end)
   child.once('exit', () => process.off('exit', end))

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { firstLine, stop } from '../../../scripts/lib/app.mjs'
+import { endWithUs, firstLine, stop } from '../../../scripts/lib/app.mjs'
 import { findOnPath } from '../../../scripts/lib/setup.mjs'
 
 export const HAS_SESSION = Boolean(findOnPath('dbus-daemon') && findOnPath('gnome-keyring-daemon'))
@@ -27,12 +27,14 @@ export async function startSession(home: string) {
   const bus = spawn('dbus-daemon', ['--config-file', config, '--nofork', '--print-address'], {
     stdio: ['ignore', 'pipe', 'ignore'],
   })
+  endWithUs(bus)
   const env = { DBUS_SESSION_BUS_ADDRESS: await firstLine(bus.stdout, 'the session bus') }
   const keyring = spawn('gnome-keyring-daemon', ['--foreground', '--unlock', '--components=secrets'], {
     // With no more than this it says where it listens, and so that it does.
     env: { PATH: process.env.PATH, HOME: home, ...env },
     stdio: ['pipe', 'pipe', 'ignore'],
   })
+  endWithUs(keyring)
   keyring.stdin.end('password')
   await firstLine(keyring.stdout, 'the keyring')
 

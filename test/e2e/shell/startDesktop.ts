@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Readable } from 'node:stream'
-import { firstLine, stop } from '../../../scripts/lib/app.mjs'
+import { endWithUs, firstLine, stop } from '../../../scripts/lib/app.mjs'
 import { startSession } from '../harness/startSession'
 
 export type Desktop = Awaited<ReturnType<typeof startDesktop>>
@@ -14,6 +14,7 @@ export async function startDesktop() {
   const display = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1200x900x24'], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
   })
+  endWithUs(display)
   const [number, session] = await Promise.all([
     firstLine(display.stdio[3] as Readable, 'the display'),
     startSession(home),
@@ -27,7 +28,7 @@ export async function startDesktop() {
     DISPLAY: `:${number}`,
     ...session.env,
   }
-  const windowManager = spawn('openbox', [], { env, stdio: 'ignore' })
+  const windowManager = endWithUs(spawn('openbox', [], { env, stdio: 'ignore' }))
 
   return {
     home,
