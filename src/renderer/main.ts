@@ -40,6 +40,9 @@ window.addEventListener(AUTH_REQUIRED_EVENT, () => void router.replace('/login')
 installRouteNavigationIndicator(router)
 setUnauthorizedHandler(handleUnauthorized)
 
+// The letters of both languages come while the sign-in is looked up, not once there is something to draw.
+document.fonts.load('1em "Inter Variable"', 'Яz').catch(() => {})
+
 // The first navigation is judged by what is known of the sign-in, so the application waits for it, but not for long.
 // Nothing that is awaited here may load more code: that code would wait for this module to end.
 try {
