@@ -61,22 +61,29 @@ function findBrowser() {
   return null
 }
 
-/**
- * What the end-to-end tests use besides the browser: a display, a session bus, a keyring. Answers whether all of
- * it is there; the tests that need a missing one are skipped.
- */
+/** What the end-to-end tests drive besides the browser, by command, with the Debian package that brings it. */
+const DESKTOP_TOOLS = {
+  Xvfb: 'xvfb',
+  openbox: 'openbox',
+  xdotool: 'xdotool',
+  wmctrl: 'wmctrl',
+  xprop: 'x11-utils',
+  zenity: 'zenity',
+  'dbus-daemon': 'dbus',
+  'gnome-keyring-daemon': 'gnome-keyring',
+  'xdg-open': 'xdg-utils',
+}
+
+/** A display, a window manager, a session bus and a keyring: what the application meets on a real desktop. */
 export function ensureDesktopTools() {
-  const tools = { Xvfb: 'xvfb', openbox: 'openbox', xdotool: 'xdotool', zenity: 'zenity' }
-  const more = {
-    'dbus-run-session': 'dbus',
-    'gnome-keyring-daemon': 'gnome-keyring',
-    'xdg-open': 'xdg-utils',
+  const missing = () =>
+    Object.entries(DESKTOP_TOOLS)
+      .filter(([command]) => !findOnPath(command))
+      .map(([, debian]) => debian)
+  if (missing().length > 0) installDebianPackages(missing())
+  if (missing().length > 0) {
+    fail(`The tests need a few desktop tools: sudo apt install ${missing().join(' ')}`)
   }
-  const missing = Object.entries({ ...tools, ...more })
-    .filter(([command]) => !findOnPath(command))
-    .map(([, debian]) => debian)
-  if (missing.length > 0) installDebianPackages(missing)
-  return missing.every((_, index) => findOnPath(Object.keys({ ...tools, ...more })[index] ?? ''))
 }
 
 /** @param {string[]} names */
