@@ -90,9 +90,10 @@ export async function attach(userData) {
   const library = import('playwright-core')
   await until(() => existsSync(file) && readFileSync(file, 'utf8').includes('\n'), 'the browser’s port')
   const { chromium } = await library
-  const browser = await chromium.connectOverCDP(
-    `http://127.0.0.1:${readFileSync(file, 'utf8').split('\n')[0]}`,
-  )
+  const address = `http://127.0.0.1:${readFileSync(file, 'utf8').split('\n')[0]}`
+  const connect = () => chromium.connectOverCDP(address, { timeout: 10_000 })
+  // A connection to a browser that is just starting is now and then never answered; the next one is.
+  const browser = await connect().catch(connect).catch(connect)
   const context = browser.contexts()[0]
   if (!context) throw new Error('The browser has no window.')
   const findPage = () => context.pages().find((page) => /^file:(?!.*\/boot\.html$)/.test(page.url()))

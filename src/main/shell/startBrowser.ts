@@ -67,7 +67,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
       `--app=${bootPage}`,
     ],
     // A group of its own: Ctrl+C in a terminal reaches the host alone, which then closes the window in order.
-    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], detached: true },
+    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], detached: true, env: withUnicode(process.env) },
   )
   const ended = new Promise<void>((resolve) => {
     child.once('exit', () => resolve())
@@ -99,4 +99,10 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
       ])
     },
   }
+}
+
+/** Without a Unicode locale the browser can't name a file that has Russian letters, such as a resume. */
+function withUnicode(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+  const locale = env.LC_ALL || env.LC_CTYPE || env.LANG || ''
+  return /utf-?8/i.test(locale) ? env : { ...env, LC_ALL: 'C.UTF-8' }
 }
