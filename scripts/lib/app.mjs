@@ -118,7 +118,10 @@ export async function launchApp(options = {}) {
   const userData = mkdtempSync(join(tmpdir(), 'zelvora-'))
   const service = await startService({ scenario })
   let host = startHost({ ...options, userData, origin: service.origin })
-  let view = await attach(userData)
+  let view = await attach(userData).catch(async (error) => {
+    await Promise.all([stop(host), service.stop()])
+    throw error
+  })
 
   const app = {
     userData,
