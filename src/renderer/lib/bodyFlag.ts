@@ -1,3 +1,5 @@
+import { quietly } from '@shared/utils/quietly'
+
 interface BodyFlag {
   /** A parameter of the page's address: "1" turns the flag on for good, "0" off. */
   query: string
@@ -13,11 +15,7 @@ interface Environment {
 
 /** On unless it was turned off; also on when the storage cannot be read. */
 export function bodyFlagEnabled(storageKey: string): boolean {
-  try {
-    return localStorage.getItem(storageKey) !== '0'
-  } catch {
-    return true
-  }
+  return quietly(() => localStorage.getItem(storageKey)) !== '0'
 }
 
 /** Puts a class on the body according to a switch that lasts. */
@@ -26,13 +24,7 @@ export function initBodyFlag(
   { search = location.search, body = document.body }: Environment = {},
 ): boolean {
   const value = new URLSearchParams(search).get(query)
-  if (value === '0' || value === '1') {
-    try {
-      localStorage.setItem(storageKey, value)
-    } catch {
-      // without storage the flag keeps its default
-    }
-  }
+  if (value === '0' || value === '1') quietly(() => localStorage.setItem(storageKey, value))
   const enabled = bodyFlagEnabled(storageKey) && !skip
   body.classList.toggle(className, enabled)
   return enabled

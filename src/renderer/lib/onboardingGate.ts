@@ -1,5 +1,6 @@
 import { api } from '@shared/api'
 import { isServicePath } from '@shared/constants/servicePaths'
+import { quietly } from '@shared/utils/quietly'
 
 /** What the window remembers of an account's introduction: done, or done here while the service doesn't know yet. */
 type Completion = '1' | 'pending'
@@ -48,19 +49,11 @@ const keyOf = (accountId: string) => `yvo_desktop_onboarded:${accountId}`
 
 function readCompletion(accountId: string | null): Completion | undefined {
   if (accountId === null) return undefined
-  try {
-    const value = localStorage.getItem(keyOf(accountId))
-    return value === '1' || value === 'pending' ? value : undefined
-  } catch {
-    return undefined
-  }
+  const value = quietly(() => localStorage.getItem(keyOf(accountId)))
+  return value === '1' || value === 'pending' ? value : undefined
 }
 
 function remember(accountId: string | null, completion: Completion): void {
-  if (accountId === null) return
-  try {
-    localStorage.setItem(keyOf(accountId), completion)
-  } catch {
-    // without storage the service alone decides
-  }
+  // Without storage the service alone decides.
+  if (accountId !== null) quietly(() => localStorage.setItem(keyOf(accountId), completion))
 }
