@@ -4,11 +4,16 @@ import vue from 'eslint-plugin-vue'
 import { defineConfig, globalIgnores } from 'eslint/config'
 import ts from 'typescript-eslint'
 
-/** Forbids imports that would cross the layers. */
-const closed = (files, group, message) => ({
+/** Forbids imports that would cross the layers. The last entry that names a file counts alone, so it lists them all. */
+const closed = (files, ...patterns) => ({
   files,
-  rules: { '@typescript-eslint/no-restricted-imports': ['error', { patterns: [{ group, message }] }] },
+  rules: { '@typescript-eslint/no-restricted-imports': ['error', { patterns }] },
 })
+
+const NOT_FOR_THE_HOST = {
+  group: ['**/local/**', '**/renderer/**', '@shared/**', '**/shared/src/**', 'vue', 'vue-router'],
+  message: 'the host knows neither the window’s code nor the local neighbours',
+}
 
 export default defineConfig(
   globalIgnores(['dist', '.cache']),
@@ -46,37 +51,19 @@ export default defineConfig(
       '@typescript-eslint/no-unsafe-member-access': 'off',
     },
   },
-  closed(
-    ['shared/src/**'],
-    ['**/src/renderer/**', '@/**', '**/src/main/**', '**/local/**', 'node:*'],
-    'shared/ knows no host and no renderer',
-  ),
-  closed(
-    ['src/renderer/**'],
-    ['**/main/**', '**/local/**', 'node:*'],
-    'the renderer reaches the host through window.desktop',
-  ),
-  closed(
-    ['src/main/**', 'src/bridge/**'],
-    ['**/local/**', '**/renderer/**', '@shared/**', '**/shared/src/**', 'vue', 'vue-router'],
-    'the host knows neither the window’s code nor the local neighbours',
-  ),
-  {
-    files: ['src/main/shell/*.ts'],
-    rules: {
-      '@typescript-eslint/no-restricted-imports': [
-        'error',
-        {
-          patterns: [
-            {
-              regex: '^\\.\\./(?!\\.\\./(bridge/|version$))',
-              message: 'the shell knows nothing of the host’s logic',
-            },
-          ],
-        },
-      ],
-    },
-  },
+  closed(['shared/src/**'], {
+    group: ['**/src/renderer/**', '@/**', '**/src/main/**', '**/local/**', 'node:*'],
+    message: 'shared/ knows no host and no renderer',
+  }),
+  closed(['src/renderer/**'], {
+    group: ['**/main/**', '**/local/**', 'node:*'],
+    message: 'the renderer reaches the host through window.desktop',
+  }),
+  closed(['src/main/**', 'src/bridge/**'], NOT_FOR_THE_HOST),
+  closed(['src/main/shell/*.ts'], NOT_FOR_THE_HOST, {
+    regex: '^\\.\\./(?!\\.\\./(bridge/|version$))',
+    message: 'the shell knows nothing of the host’s logic',
+  }),
   {
     files: ['**/*.{js,mjs}'],
     extends: [ts.configs.disableTypeChecked],
