@@ -42,7 +42,7 @@ const WATCH_EVENTS = `(() => {
  * What a burst of the sidecar's events does to the window: the longest frame, beside that of the same window at
  * rest, and how many events its store lost or mixed up.
  */
-export async function benchStore() {
+async function benchStore() {
   await build()
   const app = await launchApp({ scenario: 'empty' })
   try {
@@ -84,9 +84,12 @@ async function watchFrames({ page, userData }) {
   return { info, restMs: longest(rest, burst), burstMs: longest(burst, end) }
 }
 
-if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
+/** Prints what the burst did; a lost or misplaced event is a failure. */
+export async function reportStore() {
   const { restMs, burstMs, lost, disorder } = await benchStore()
   console.log(`A burst of ${EVENTS} events over ${TASKS} tasks: ${lost} lost, ${disorder} out of order`)
   console.log(`Longest frame ${burstMs} ms (aim: at most 50), at rest ${restMs} ms`)
   if (lost + disorder > 0) process.exitCode = 1
 }
+
+if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) await reportStore()

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { gzipSync } from 'node:zlib'
-import { benchStore } from './bench-store.mjs'
+import { reportStore } from './bench-store.mjs'
 import { attach, startHost, startService, stop } from './lib/app.mjs'
 import { build } from './lib/build.mjs'
 import { DIST } from './lib/paths.mjs'
@@ -32,8 +32,7 @@ compare('Start to a usable page', ours, empty, ({ ms }) => ms, 'ms')
 compare('Memory of all processes', ours, empty, ({ mb }) => mb, 'MB')
 console.log(`First load of the window: ${firstLoad()} KB of compressed script`)
 
-const burst = await benchStore()
-console.log(`5000 events over 200 tasks: ${JSON.stringify(burst)}`)
+await reportStore()
 
 /**
  * @param {(folder: string) => import('node:child_process').ChildProcess} start

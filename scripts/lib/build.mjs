@@ -6,24 +6,24 @@ import { DIST, ROOT } from './paths.mjs'
 
 const COMMON = ['package.json', 'src/version.ts', 'src/bridge']
 
-/** Each part of the build, what it is made from, and the command that makes it. */
+/** Each part of the build, what it is made from, and what tells Vite to make it. */
 const PARTS = {
   renderer: {
     from: [...COMMON, 'index.html', 'public', 'vite.config.ts', 'src/renderer', 'shared/src'],
-    args: ['build'],
+    args: [],
   },
   main: {
     from: [...COMMON, 'vite.host.config.ts', 'src/main'],
-    args: ['build', '-c', 'vite.host.config.ts', '--mode', 'main'],
+    args: ['-c', 'vite.host.config.ts', '--mode', 'main'],
   },
   local: {
     from: [...COMMON, 'vite.host.config.ts', 'local'],
-    args: ['build', '-c', 'vite.host.config.ts', '--mode', 'neighbours'],
+    args: ['-c', 'vite.host.config.ts', '--mode', 'neighbours'],
   },
   /** The desktop shell with a host that does what a test says. */
   playedHost: {
     from: [...COMMON, 'vite.host.config.ts', 'src/main/shell', 'test/e2e/shell/playedHost.ts'],
-    args: ['build', '-c', 'vite.host.config.ts', '--mode', 'playedHost'],
+    args: ['-c', 'vite.host.config.ts', '--mode', 'playedHost'],
   },
 }
 
@@ -48,7 +48,7 @@ async function buildPart(name) {
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === now) return
   // The parts build at the same time, each into its own folder, which Vite's lock would forbid.
   const output = ['--outDir', `${DIST}/${name}`, '--emptyOutDir', '--bypass-lock', '--logLevel', 'warn']
-  await run([...output, ...args.slice(1)])
+  await run([...output, ...args])
   mkdirSync(DIST, { recursive: true })
   writeFileSync(stamp, now)
 }
