@@ -3,7 +3,7 @@ import { PLATFORM_LABEL } from '@/lib/runMessages'
 import { t } from '@shared/i18n'
 
 /** Words for the sidecar's codes. They are read while drawing, so that they follow the interface language. */
-type Words = Readonly<Record<string, () => string>>
+export type Words = Readonly<Record<string, () => string>>
 
 export const STATE_LABEL: Words = {
   queued: () => t('В очереди'),

@@ -1,11 +1,13 @@
 import { manualSubmitLabel } from '@/lib/externalAtsCopy'
 import { applicationUrl as safeUrl } from '@/lib/linkedinAnswers'
 import { t } from '@shared/i18n'
+import { isRecord } from '@shared/utils/isRecord'
+import { wordsOf, type Words } from './taskCodes'
 
 const MAX_RESULTS = 200
 const MAX_TITLE = 300
 
-const REASON_LABEL: Readonly<Record<string, () => string>> = {
+const REASON_LABEL: Words = {
   dry_run: () => t('Готово к отправке'),
   needs_input: () => t('Нужно ответить на вопросы'),
   profile_incomplete: () => t('Нужно заполнить контакты'),
@@ -42,8 +44,8 @@ export interface VacancyRow {
 export function vacancyRows(results: unknown, unblocked: ReadonlySet<string>): VacancyRow[] {
   if (!Array.isArray(results)) return []
   return results.slice(0, MAX_RESULTS).flatMap((result: unknown) => {
-    if (typeof result !== 'object' || !result) return []
-    const { title, url: address, reason, ats } = result as Record<string, unknown>
+    if (!isRecord(result)) return []
+    const { title, url: address, reason, ats } = result
     const url = safeUrl(address)
     if (typeof title !== 'string' || !url) return []
     const manual = manualSubmitLabel(reason, ats)
@@ -59,6 +61,5 @@ export function vacancyRows(results: unknown, unblocked: ReadonlySet<string>): V
 }
 
 function reasonLabel(reason: unknown): string {
-  const known = typeof reason === 'string' && Object.hasOwn(REASON_LABEL, reason)
-  return (known && REASON_LABEL[reason]?.()) || t('Проверка остановлена')
+  return (typeof reason === 'string' && wordsOf(REASON_LABEL, reason)) || t('Проверка остановлена')
 }
