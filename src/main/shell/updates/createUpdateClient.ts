@@ -1,8 +1,8 @@
 import { spawn } from 'node:child_process'
-import { EventEmitter } from 'node:events'
 import { renameSync, rmSync, symlinkSync } from 'node:fs'
 import { mkdir, readdir, realpath, rename, rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
+import { Listeners } from '../Listeners'
 import type { UpdateClient, UpdateClientEvents, UpdateClientOptions } from '../types'
 import { downloadArchive } from './downloadArchive'
 import { isNewer, readFeed, type Offer } from './feed'
@@ -22,8 +22,6 @@ const INCOMING_FOLDER = 'incoming'
 export function createUpdateClient({ installation, quit }: UpdateClientOptions): UpdateClient {
   return installation ? new FeedUpdateClient(installation, quit) : new NoUpdateClient()
 }
-
-type Notices = { [K in keyof UpdateClientEvents]: Parameters<UpdateClientEvents[K]> }
 
 /** A development build has nothing to update. */
 class NoUpdateClient implements UpdateClient {
@@ -49,7 +47,7 @@ class NoUpdateClient implements UpdateClient {
  * then named as downloaded; installing it is the switch of one link, after which the application starts anew.
  */
 class FeedUpdateClient implements UpdateClient {
-  private readonly events = new EventEmitter<Notices>()
+  private readonly events = new Listeners<UpdateClientEvents>()
   private readonly versions: string
   private isBusy = false
   /** The version that waits to be installed. */
@@ -63,7 +61,7 @@ class FeedUpdateClient implements UpdateClient {
   }
 
   on<K extends keyof UpdateClientEvents>(event: K, handler: UpdateClientEvents[K]): void {
-    this.events.on(event, handler as never)
+    this.events.on(event, handler)
   }
 
   async checkForUpdates(): Promise<void> {
