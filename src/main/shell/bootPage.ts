@@ -8,8 +8,8 @@ import type { WindowOptions } from './types'
  * Like that page it is a file: the browser then goes on in the process that it has just started, instead of starting
  * another one.
  */
-export function writeBootPage(folder: string, { title, backgroundColor = 'white' }: WindowOptions): string {
+export function writeBootPage(folder: string, { title }: WindowOptions): string {
   const file = join(folder, 'boot.html')
-  writeFileSync(file, `<!doctype html><title>${title}</title><body style="background:${backgroundColor}">`)
+  writeFileSync(file, `<!doctype html><title>${title}</title><body style="background:white">`)
   return pathToFileURL(file).href
 }

@@ -61,7 +61,6 @@ export interface WindowOptions {
   title: string
   /** The page's index file; the page may load nothing from outside this file's folder. */
   indexFile: string
-  backgroundColor?: string
 }
 
 export interface ShellWindow {
