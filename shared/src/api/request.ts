@@ -54,7 +54,7 @@ export async function request<T = unknown>(path: string, options: RequestOptions
 export async function sseRequest(path: string, options: SseRequestOptions = {}): Promise<Response> {
   const { headersTimeoutMs = timeoutFor('/roast'), signal, ...settings } = options
   assertOnline()
-  const headers = serviceHeaders(settings.headers, false)
+  const headers = serviceHeaders(settings.headers)
   const link = linkAbort(signal, headersTimeoutMs)
   try {
     const response = await fetch(apiBase() + path, { ...settings, headers, signal: link.signal })
@@ -91,7 +91,8 @@ function assertOnline(): void {
   if (!navigator.onLine) throw new ApiError(OFFLINE_MESSAGE, { status: 0, offline: true, network: true })
 }
 
-function serviceHeaders(own: HeadersInit | undefined, json: boolean): Headers {
+/** What every call to the service carries, and the call's own headers over that. */
+export function serviceHeaders(own?: HeadersInit, json = false): Headers {
   const headers = new Headers(json ? { 'Content-Type': 'application/json' } : {})
   for (const [name, value] of Object.entries(clientHeaders())) headers.set(name, value)
   const auth = authHeader()

@@ -1,17 +1,15 @@
 import { t } from '@shared/i18n'
 import { retryAfterSeconds, tooManyRequestsMessage } from '@shared/lib/errorDetail'
 import { ApiError } from '../ApiError'
-import { apiBase, authHeader, clientHeaders, handle401 } from '../config'
-import { localizeNetworkError, readErrorAnswer } from '../request'
+import { apiBase, handle401 } from '../config'
+import { localizeNetworkError, readErrorAnswer, serviceHeaders } from '../request'
 
 /** Saves the whole history as "applications.csv". A long one takes its time, so there is no limit. */
 export async function exportApplicationsCsv(): Promise<void> {
-  const auth = authHeader()
+  const headers = serviceHeaders()
   try {
-    const response = await fetch(`${apiBase()}/applications/export`, {
-      headers: { ...clientHeaders(), ...(auth && { Authorization: auth }) },
-    })
-    if (!response.ok) throw await exportError(response, auth)
+    const response = await fetch(`${apiBase()}/applications/export`, { headers })
+    if (!response.ok) throw await exportError(response, headers.get('Authorization') ?? '')
     download(await response.blob(), 'applications.csv')
   } catch (error) {
     throw localizeNetworkError(error)
