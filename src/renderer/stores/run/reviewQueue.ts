@@ -15,6 +15,7 @@ import {
 } from './runChannel'
 import { claimStarting } from './startMark'
 import { beginInEpoch } from './storeEpoch'
+import { liveStatsOf } from './taskModel'
 
 /** Collecting vacancies for review, and the run over the chosen ones. */
 
@@ -131,17 +132,7 @@ async function startReviewRun(selectedIds: string[], useCoverLetter: boolean): P
     return { ok: true }
   }
   resetChannel('apply', platform)
-  if (isLinkedIn && checkMode) {
-    state.liveStats = {
-      applied: 0,
-      skipped: 0,
-      errors: 0,
-      check_mode: true,
-      checked: 0,
-      needs_input: 0,
-      resume_needed: 0,
-    }
-  }
+  if (isLinkedIn && checkMode) state.liveStats = liveStatsOf({ check_mode: true })
   markRunning()
   return { ok: true }
 }
