@@ -64,16 +64,9 @@ function takeAnsweredTask(task: RawTask, baselineRevision?: number): void {
 }
 
 export const cancelTask = (taskId: string) =>
-  actOnTask(taskId, 'cancel', async (client, isCurrent) => {
-    const baselineRevision = taskRevision(taskId)
-    return takeChange(client, await client.cancelTask(taskId), baselineRevision, isCurrent)
-  })
+  changeTask(taskId, 'cancel', (client) => client.cancelTask(taskId))
 
-export const retryTask = (taskId: string) =>
-  actOnTask(taskId, 'retry', async (client, isCurrent) => {
-    const baselineRevision = taskRevision(taskId)
-    return takeChange(client, await client.retryTask(taskId), baselineRevision, isCurrent)
-  })
+export const retryTask = (taskId: string) => changeTask(taskId, 'retry', (client) => client.retryTask(taskId))
 
 /** Continues a LinkedIn run that could not confirm its resume, with another file and as a new task. */
 export const recoverTaskResume = (taskId: string, resumePath: string) =>
@@ -84,17 +77,19 @@ export const recoverTaskResume = (taskId: string, resumePath: string) =>
     return true
   })
 
-async function takeChange(
-  client: SidecarClient,
-  { ok, task }: TaskAnswer,
-  baselineRevision: number,
-  isCurrent: () => boolean,
-): Promise<boolean> {
-  if (!ok || !isCurrent()) return false
-  if (task) takeAnsweredTask(task, baselineRevision)
-  else await loadTasks(client, isCurrent)
-  return true
-}
+const changeTask = (
+  taskId: string,
+  action: TaskAction,
+  send: (client: SidecarClient) => Promise<TaskAnswer>,
+) =>
+  actOnTask(taskId, action, async (client, isCurrent) => {
+    const baselineRevision = taskRevision(taskId)
+    const { ok, task } = await send(client)
+    if (!ok || !isCurrent()) return false
+    if (task) takeAnsweredTask(task, baselineRevision)
+    else await loadTasks(client, isCurrent)
+    return true
+  })
 
 const taskActionTokens = new Map<string, object>()
 
