@@ -62,7 +62,6 @@ export function upsertTask(
 export function mergeTaskSnapshot(list: RawTask[]): void {
   for (const task of list) upsertTask(task, { source: 'snapshot' })
   tasks.value = tasks.value.toSorted(byCreation)
-  tasks.value.forEach(hydrateTaskLog)
 }
 
 /** Changes what the window shows of a task until the sidecar's next version of it. */
