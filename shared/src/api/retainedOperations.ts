@@ -17,6 +17,9 @@ export interface RetainedOperationOptions {
   terminalErrors?: readonly string[]
 }
 
+/** For work whose failed generation is over: the next attempt is a new operation. */
+export const AI_FAILURE_IS_FINAL: RetainedOperationOptions = { terminalErrors: ['ai_failed'] }
+
 /** Ids of operations with an unknown outcome, by scope and fingerprint of the work. */
 const retainedOperationIds = new Map<string, string>()
 

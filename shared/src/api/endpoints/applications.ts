@@ -1,4 +1,4 @@
-import { retainedOperation } from '../retainedOperations'
+import { AI_FAILURE_IS_FINAL, retainedOperation } from '../retainedOperations'
 import { timeoutFor } from '../timeouts'
 import { get, idempotencyKey, path, query, send, type Envelope } from './call'
 
@@ -107,9 +107,6 @@ export interface InterviewFeedback {
   improvements: string[]
   better_answer?: string | null
 }
-
-/** A failed generation is over here: the next attempt is a new operation. */
-const AI_FAILURE_IS_FINAL = { terminalErrors: ['ai_failed'] }
 
 export const applicationEndpoints = {
   getApplications: (

@@ -1,4 +1,4 @@
-import { retainedOperation, type RetainedOperationOptions } from '../retainedOperations'
+import { AI_FAILURE_IS_FINAL, retainedOperation } from '../retainedOperations'
 import { timeoutFor } from '../timeouts'
 import { get, idempotencyKey, path, send, type CallContext, type Envelope } from './call'
 
@@ -81,9 +81,6 @@ export type ResumeBuilderSuggestion = (
   | { target: 'experience'; draft: ResumeBuilderDraft; index: number }
   | { target: 'answer'; question: string }
 ) & { model?: string | null }
-
-/** A failed generation is over for the builder: the next attempt is a new operation. */
-const AI_FAILURE_IS_FINAL: RetainedOperationOptions = { terminalErrors: ['ai_failed'] }
 
 export const resumeBuilderEndpoints = {
   resumeBuilderStart: (
