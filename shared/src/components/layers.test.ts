@@ -56,7 +56,7 @@ describe('ConfirmModal', () => {
     card().parentElement!.click()
     expect(modal.emitted()).not.toHaveProperty('cancel')
     expect(modal.emitted()).not.toHaveProperty('confirm')
-    expect(card().contains(document.activeElement)).toBe(true)
+    expect(document.activeElement).toBe(card())
 
     await modal.setProps({ busy: false, error: 'Ошибка удаления' })
     const described = card().getAttribute('aria-describedby')!.split(' ')
