@@ -19,6 +19,10 @@ export interface Beat {
 /** The work itself, moment by moment; it ends with the reason why it stopped. */
 export type Program = Generator<Beat, string, Outcome | undefined>
 
+/** A beat's progress in per cent; only the end of the run is all of it. */
+export const progressAt = (done: number, total: number) =>
+  Math.min(99, Math.round((done / Math.max(1, total)) * 100))
+
 export interface RunReporter {
   onBeat(beat: Beat): void
   onNeed(need: Need, message: string): void

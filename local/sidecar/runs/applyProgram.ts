@@ -4,7 +4,7 @@ import { searchVacancies } from '../market/searchVacancies'
 import { skipReason } from '../market/skipReason'
 import type { SkipReason, Vacancy } from '../market/Vacancy'
 import type { ApplyParams, HhAccount, Tally, UserState } from '../state/UserState'
-import type { Program } from './Run'
+import { progressAt, type Program } from './Run'
 
 export interface ApplyJob {
   user: UserState
@@ -82,7 +82,7 @@ export function* applyProgram(job: ApplyJob): Program {
   let captchaPassed = params.speed !== 'fast' || params.platform === 'linkedin'
   for (const [index, vacancy] of fresh.entries()) {
     if (done >= target) return 'target_reached'
-    const progress = Math.min(99, Math.round((done / Math.max(1, target)) * 100))
+    const progress = progressAt(done, target)
     if (!captchaPassed && done >= CAPTCHA_AFTER) {
       yield { message: 'Реши капчу в окне браузера.', progress, workMs: 0, needs: 'captcha' }
       captchaPassed = true
@@ -102,7 +102,7 @@ export function* applyProgram(job: ApplyJob): Program {
     if (reason === 'success') user.applied.push(vacancy.url)
     yield {
       message: `${counted ? (check ? 'Готово к отправке' : 'Отклик отправлен') : 'Остановился'}: ${vacancy.title}, ${quoted(vacancy.employer)}`,
-      progress: Math.min(99, Math.round((done / Math.max(1, target)) * 100)),
+      progress: progressAt(done, target),
       workMs: WORK_MS[params.speed ?? 'normal'],
     }
   }

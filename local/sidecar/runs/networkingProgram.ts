@@ -1,5 +1,5 @@
 import type { NetworkingParams, NetworkingTally } from '../state/UserState'
-import type { Program } from './Run'
+import { progressAt, type Program } from './Run'
 
 const PEOPLE = [
   'Marta Lindqvist',
@@ -32,7 +32,7 @@ export function* networkingProgram(params: NetworkingParams, tally: NetworkingTa
     const did = discover ? 'Нашёл' : params.dry_run === false ? 'Инвайт отправлен' : 'Проверил без отправки'
     yield {
       message: `${did}: ${name}`,
-      progress: Math.min(99, Math.round((done / total) * 100)),
+      progress: progressAt(done, total),
       workMs: 1200,
     }
   }
