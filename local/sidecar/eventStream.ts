@@ -26,11 +26,7 @@ export class EventStream {
   }
 
   send(event: StreamEvent): void {
-    this.write(`data: ${JSON.stringify(event)}\n\n`)
-  }
-
-  /** Raw text, for tests that need a broken message. */
-  write(text: string): void {
+    const text = `data: ${JSON.stringify(event)}\n\n`
     for (const listener of this.#listeners) listener.write(text)
   }
 

@@ -7,7 +7,6 @@ export interface LaunchArguments {
   /** The file that keeps the state from one start to the next. */
   db: string
   apiOrigin: string
-  browsersPath: string | null
 }
 
 const DEFAULT_API_ORIGIN = 'http://127.0.0.1:4780'
@@ -21,6 +20,7 @@ export function parseLaunchArguments(args: string[]): LaunchArguments {
       token: { type: 'string' },
       db: { type: 'string' },
       'api-origin': { type: 'string' },
+      // Where the real program keeps its browsers; there are none here.
       'browsers-path': { type: 'string' },
     },
   })
@@ -33,6 +33,5 @@ export function parseLaunchArguments(args: string[]): LaunchArguments {
     token,
     db,
     apiOrigin: new URL(values['api-origin'] ?? DEFAULT_API_ORIGIN).origin,
-    browsersPath: values['browsers-path'] ?? null,
   }
 }

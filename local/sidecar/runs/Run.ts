@@ -49,11 +49,6 @@ export class Run {
     this.#browser = browser
   }
 
-  /** What the run waits for now. */
-  get need(): Need | null {
-    return this.#need
-  }
-
   showBrowser(visible: boolean): void {
     this.#browser.show(visible, this)
   }
