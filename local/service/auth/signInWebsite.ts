@@ -1,7 +1,8 @@
+import { escapeHtml } from '../../shared/escapeHtml'
 import { type Call, Router } from '../../shared/http'
 import type { Service } from '../Service'
 import type { Person } from '../people'
-import { buttonForm, escape, formValue, paragraph, redirect, sendPage } from '../website/pages'
+import { buttonForm, formValue, paragraph, redirect, sendPage } from '../website/pages'
 
 /** Whom to sign in, and what to do about it. */
 function decisionForm(
@@ -12,7 +13,7 @@ function decisionForm(
 ): string {
   const choice = people.map(({ id, email, username }, index) => {
     const checked = index === 0 ? ' checked' : ''
-    const name = escape(email ?? username ?? `№ ${id}`)
+    const name = escapeHtml(email ?? username ?? `№ ${id}`)
     return `<label><input type="radio" name="account" value="${id}"${checked}>${name}</label>`
   })
   return buttonForm(
@@ -29,7 +30,7 @@ function decisionForm(
 
 function codeForm(userCode: string | null, people: readonly Person[]): string {
   return userCode
-    ? decisionForm('/link', { user_code: userCode }, people, `<output>${escape(userCode)}</output>`)
+    ? decisionForm('/link', { user_code: userCode }, people, `<output>${escapeHtml(userCode)}</output>`)
     : decisionForm(
         '/link',
         {},

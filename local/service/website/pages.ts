@@ -1,3 +1,4 @@
+import { escapeHtml } from '../../shared/escapeHtml'
 import { type Call, HANDLED } from '../../shared/http'
 
 /** The look and the pieces of the small web pages that open in the system browser. */
@@ -17,16 +18,13 @@ const STYLE = `
     color: #fff; background: #0369a1; cursor: pointer }
   button + button { color: inherit; background: none }`
 
-const ESCAPES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
-export const escape = (text: string) => text.replaceAll(/[&<>"]/g, (sign) => ESCAPES[sign] ?? sign)
-
 export function sendPage({ response }: Call, title: string, body: string, status = 200): typeof HANDLED {
   response.writeHead(status, {
     'Content-Type': 'text/html; charset=utf-8',
     'Content-Security-Policy': "default-src 'none'; style-src 'unsafe-inline'; frame-ancestors 'none'",
   })
-  response.end(`<!doctype html><html lang="ru"><meta charset="utf-8"><title>${escape(title)} — Zelvora</title>
-<meta name="viewport" content="width=device-width"><style>${STYLE}</style><main><h1>${escape(title)}</h1>${body}</main></html>`)
+  response.end(`<!doctype html><html lang="ru"><meta charset="utf-8"><title>${escapeHtml(title)} — Zelvora</title>
+<meta name="viewport" content="width=device-width"><style>${STYLE}</style><main><h1>${escapeHtml(title)}</h1>${body}</main></html>`)
   return HANDLED
 }
 
@@ -35,7 +33,7 @@ export function redirect({ response }: Call, address: string): typeof HANDLED {
   return HANDLED
 }
 
-export const paragraph = (text: string) => `<p>${escape(text)}</p>`
+export const paragraph = (text: string) => `<p>${escapeHtml(text)}</p>`
 
 /** What a form sent under a name; empty when it sent nothing. */
 export function formValue({ body }: Call, name: string): string {
@@ -52,10 +50,10 @@ export function buttonForm(
   inner = '',
 ): string {
   const fields = Object.entries(hidden).map(
-    ([name, value]) => `<input type="hidden" name="${escape(name)}" value="${escape(value)}">`,
+    ([name, value]) => `<input type="hidden" name="${escapeHtml(name)}" value="${escapeHtml(value)}">`,
   )
   const rows = buttons.map(
-    ([value, label]) => `<button name="${field}" value="${escape(value)}">${escape(label)}</button>`,
+    ([value, label]) => `<button name="${field}" value="${escapeHtml(value)}">${escapeHtml(label)}</button>`,
   )
-  return `<form method="post" action="${escape(action)}">${inner}${fields.join('')}${rows.join('')}</form>`
+  return `<form method="post" action="${escapeHtml(action)}">${inner}${fields.join('')}${rows.join('')}</form>`
 }

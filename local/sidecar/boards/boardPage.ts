@@ -1,3 +1,5 @@
+import { escapeHtml } from '../../shared/escapeHtml'
+
 export interface PageContent {
   text: string
   /** What is wrong with what was entered before. */
@@ -8,8 +10,6 @@ export interface PageContent {
   /** Whether the page looks for news by itself. */
   refreshes?: boolean
 }
-
-const escape = (text: string) => text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`)
 
 const STYLE = `
   :root { color-scheme: light dark; font: 16px/1.5 system-ui, sans-serif; }
@@ -30,15 +30,15 @@ export function boardPage(title: string, content: PageContent): string {
   const { text, problem, fields = [], buttons = [], refreshes } = content
   const inputs = fields.map(
     ({ name, label, value = '', hint }) =>
-      `<label>${escape(label)}<input name="${escape(name)}" value="${escape(value)}" autocomplete="off" autofocus>
-       ${hint ? `<small>${escape(hint)}</small>` : ''}</label>`,
+      `<label>${escapeHtml(label)}<input name="${escapeHtml(name)}" value="${escapeHtml(value)}" autocomplete="off" autofocus>
+       ${hint ? `<small>${escapeHtml(hint)}</small>` : ''}</label>`,
   )
   const actions = buttons.map(
-    ({ value, label }) => `<button name="act" value="${escape(value)}">${escape(label)}</button>`,
+    ({ value, label }) => `<button name="act" value="${escapeHtml(value)}">${escapeHtml(label)}</button>`,
   )
   return `<!doctype html><html lang="ru"><meta charset="utf-8">
-${refreshes ? '<meta http-equiv="refresh" content="2">' : ''}<title>${escape(title)}</title>
-<style>${STYLE}</style><h1>${escape(title)}</h1><p>${escape(text)}</p>
-${problem ? `<p role="alert">${escape(problem)}</p>` : ''}
+${refreshes ? '<meta http-equiv="refresh" content="2">' : ''}<title>${escapeHtml(title)}</title>
+<style>${STYLE}</style><h1>${escapeHtml(title)}</h1><p>${escapeHtml(text)}</p>
+${problem ? `<p role="alert">${escapeHtml(problem)}</p>` : ''}
 <form method="post">${inputs.join('')}${actions.join('')}</form></html>`
 }
