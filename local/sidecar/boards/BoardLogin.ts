@@ -1,6 +1,6 @@
 import { refuse } from '../body'
 import type { Sidecar } from '../Sidecar'
-import { type Board, BOARD_NAME, newHhAccount, type UserState } from '../state/UserState'
+import { activateHhAccount, type Board, BOARD_NAME, newHhAccount, type UserState } from '../state/UserState'
 import type { BoardWindow } from './BoardWindows'
 
 const REFUSED_CODE = '0000'
@@ -91,5 +91,5 @@ function keepSession(user: UserState, board: Board, login: string): void {
   const nextId = Math.max(0, ...user.hhAccounts.map(({ id }) => id)) + 1
   const account = known ?? newHhAccount(nextId, { hh_email: login, display_name: login.split('@')[0] })
   if (!known) user.hhAccounts.push(account)
-  for (const other of user.hhAccounts) other.is_active = other === account ? 1 : 0
+  activateHhAccount(user, account)
 }

@@ -3,7 +3,7 @@ import { flag, listOf, oneOf, text } from '../../shared/fields'
 import { callService } from '../account/serviceApi'
 import { readBody, refuse } from '../body'
 import type { Sidecar } from '../Sidecar'
-import { BOARDS, type HhAccount } from '../state/UserState'
+import { activateHhAccount, BOARDS, type HhAccount } from '../state/UserState'
 import type { BoardLogin } from './BoardLogin'
 import type { BrowserInstall } from './BrowserInstall'
 
@@ -44,8 +44,7 @@ export function boardEndpoints(
     .on('GET', '/browser/status', () => install.status)
     .on('GET', '/hh-accounts', () => ({ accounts: sidecar.userOrNull?.hhAccounts ?? [] }))
     .on('PUT', '/hh-accounts/:id/activate', (call) => {
-      const chosen = accountOf(call)
-      for (const account of sidecar.user.hhAccounts) account.is_active = account === chosen ? 1 : 0
+      activateHhAccount(sidecar.user, accountOf(call))
       sidecar.save()
       return { ok: true }
     })

@@ -3,7 +3,13 @@ import { salaryText } from '../market/searchVacancies'
 import { skipReason } from '../market/skipReason'
 import type { Vacancy } from '../market/Vacancy'
 import type { Sidecar } from '../Sidecar'
-import { type ApplyParams, idleReview, type Review, type ReviewItem } from '../state/UserState'
+import {
+  activeHhAccount,
+  type ApplyParams,
+  idleReview,
+  type Review,
+  type ReviewItem,
+} from '../state/UserState'
 import { findVacancies } from './applyProgram'
 import { Run } from './Run'
 import { RunBrowser } from './RunBrowser'
@@ -34,7 +40,7 @@ export class ReviewQueue {
   /** `params` carries the board's stored filters and the run settings that the window sent last. */
   collect(params: ApplyParams): void {
     const { user, events, pace, windows } = this.#sidecar
-    const account = user.hhAccounts.find(({ id }) => id === activeAccountId(this.#sidecar)) ?? null
+    const account = activeHhAccount(user)
     const review: Review = {
       ...idleReview(),
       state: 'collecting',

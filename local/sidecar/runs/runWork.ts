@@ -1,7 +1,13 @@
 import { keepSnapshot } from '../linkedin/formSnapshots'
 import type { Vacancy } from '../market/Vacancy'
 import type { Sidecar } from '../Sidecar'
-import type { ApplyParams, NetworkingParams, NetworkingTally, Tally } from '../state/UserState'
+import {
+  activeHhAccount,
+  type ApplyParams,
+  type NetworkingParams,
+  type NetworkingTally,
+  type Tally,
+} from '../state/UserState'
 import { applyProgram, newTally } from './applyProgram'
 import { networkingProgram, newNetworkingTally } from './networkingProgram'
 import type { Program } from './Run'
@@ -47,5 +53,4 @@ export function networkingWork(params: NetworkingParams): Work {
 }
 
 /** The HH account that a run started now belongs to. */
-export const activeAccountId = ({ user }: Sidecar) =>
-  user.hhAccounts.find(({ is_active: active }) => active)?.id
+export const activeAccountId = ({ user }: Sidecar) => activeHhAccount(user)?.id

@@ -114,6 +114,14 @@ export const newHhAccount = (id: number, fields: Partial<HhAccount>): HhAccount 
   ...fields,
 })
 
+/** The account that runs on HH belong to. */
+export const activeHhAccount = ({ hhAccounts }: UserState) =>
+  hhAccounts.find(({ is_active: active }) => active) ?? null
+
+export function activateHhAccount({ hhAccounts }: UserState, chosen: HhAccount): void {
+  for (const account of hhAccounts) account.is_active = account === chosen ? 1 : 0
+}
+
 export interface ReviewItem {
   vid: string
   title: string
