@@ -1,12 +1,13 @@
 import { expect, it } from 'vitest'
 import { until } from '../../scripts/lib/app.mjs'
-import { openApp } from './harness/openApp'
+import { callService, openApp } from './harness/openApp'
 
 async function openAccounts(scenario: string) {
   const app = await openApp({ scenario, route: '/hh-accounts', env: { ZELVORA_SIDECAR_SPEED: '0' } })
   const { page, service } = app
   const button = (name: string | RegExp) => page.getByRole('button', { name })
   return {
+    app,
     page,
     service,
     button,
@@ -91,19 +92,9 @@ it('a cancelled sign-in stays cancelled, whatever comes late, and the next one g
 })
 
 it('warns before a switch that ends a run, shows a failed one as it is, and drops what belonged to the account', async () => {
-  const { page, service, button, account, says, requests } = await openAccounts('accounts')
-  const { token } = (await service.control('/token', {})) as { token: string }
-  const start = await fetch(`${service.origin}/api/apply`, {
-    method: 'POST',
-    headers: {
-      'X-Client-Platform': 'desktop',
-      Authorization: `Bearer ${token}`,
-      'Content-Type': 'application/json',
-      'Idempotency-Key': crypto.randomUUID(),
-    },
-    body: JSON.stringify({ query: 'аналитик', target_vacancies: 50 }),
-  })
-  expect(start.status).toBe(200)
+  const { app, page, service, button, account, says, requests } = await openAccounts('accounts')
+  const started = await callService(app, '/apply', { query: 'аналитик', target_vacancies: 50 })
+  expect(started).toEqual({ ok: true })
   const isActive = (name: string) => account(name).locator('[aria-current="true"]').count()
   const switchTo = async (name: string) => {
     await account(name).getByRole('button', { name: 'Выбрать' }).click()

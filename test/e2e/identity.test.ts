@@ -1,8 +1,7 @@
-import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { launchApp, until } from '../../scripts/lib/app.mjs'
 import { openStoreInWindow } from '../../scripts/lib/storeInWindow.mjs'
-import type { App } from './harness/openApp'
+import { callService, type App } from './harness/openApp'
 import { playSystemBrowser } from './harness/systemBrowser'
 
 const browser = playSystemBrowser()
@@ -22,23 +21,8 @@ beforeEach(() => app.service.control('/set', { clockOffsetMs: 0 }))
 
 const MINUTE_MS = 60_000
 const press = (name: string) => app.page.getByRole('button', { name, exact: true }).click()
+const call = (path: string, body?: object) => callService(app, path, body)
 const open = (route: string) => app.page.evaluate((hash) => void (location.hash = hash), route)
-
-/** Calls the service as the window does. */
-async function call(path: string, body?: object): Promise<Record<string, unknown>> {
-  const { token } = (await app.service.control('/token', {})) as { token: string }
-  const answer = await fetch(`${app.service.origin}/api${path}`, {
-    method: body ? 'POST' : 'GET',
-    headers: {
-      'Content-Type': 'application/json',
-      'X-Client-Platform': 'desktop',
-      'Idempotency-Key': randomUUID(),
-      Authorization: `Bearer ${token}`,
-    },
-    body: JSON.stringify(body),
-  })
-  return (await answer.json()) as Record<string, unknown>
-}
 
 /** Sends the form of the page that the application has opened in the system's browser. */
 async function answerPage(page: URL, answer: object): Promise<void> {

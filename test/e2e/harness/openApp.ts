@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { onTestFinished } from 'vitest'
 import { launchApp } from '../../../scripts/lib/app.mjs'
 
@@ -16,4 +17,24 @@ export async function sentToSidecar(app: App, method: string, path: string) {
     requests: { method: string; body: Record<string, unknown> }[]
   }
   return requests.filter((request) => request.method === method).map(({ body }) => body)
+}
+
+/** Calls the service as the window does: a POST when there is a body. */
+export async function callService(
+  { service }: App,
+  path: string,
+  body?: object,
+): Promise<Record<string, unknown>> {
+  const { token } = (await service.control('/token', {})) as { token: string }
+  const answer = await fetch(`${service.origin}/api${path}`, {
+    method: body ? 'POST' : 'GET',
+    headers: {
+      'Content-Type': 'application/json',
+      'X-Client-Platform': 'desktop',
+      'Idempotency-Key': randomUUID(),
+      Authorization: `Bearer ${token}`,
+    },
+    body: JSON.stringify(body),
+  })
+  return (await answer.json()) as Record<string, unknown>
 }
