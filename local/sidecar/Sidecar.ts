@@ -33,7 +33,7 @@ export class Sidecar {
     this.state = new StateFile(launch.db, { chromium: scenario.chromium ?? 'installed', users: {} })
     this.session = new ServiceSession(launch.apiOrigin, this.events, () => this.isWorking)
     this.windows = new BoardWindows(join(this.folder, 'board-windows'))
-    for (const user of Object.values(this.state.data.users)) user.tasks.filter(wasRunning).forEach(interrupt)
+    for (const user of Object.values(this.state.data.users)) user.tasks.filter(isRunning).forEach(interrupt)
   }
 
   /** The signed-in user's own state; work that needs it is refused without a sign-in. */
@@ -52,6 +52,11 @@ export class Sidecar {
     return ['run', 'review'].includes(this.browserUse ?? '') || !!this.userOrNull?.tasks.some(isUnfinished)
   }
 
+  /** Whether something works in the browser at this moment; waiting tasks don't. */
+  get isBrowserBusy(): boolean {
+    return this.user.tasks.some(isRunning) || this.browserUse !== null
+  }
+
   /** Refuses a start on a board that can't be worked on now. */
   requireBoard(board: Board): void {
     if (this.user.paused.includes(board)) throw refuse(409, 'platform_paused')
@@ -63,7 +68,7 @@ export class Sidecar {
   }
 }
 
-const wasRunning = (task: Task) => isUnfinished(task) && task.state !== 'queued'
+const isRunning = (task: Task) => isUnfinished(task) && task.state !== 'queued'
 
 function interrupt(task: Task): void {
   const now = new Date().toISOString()

@@ -20,13 +20,7 @@ export class BoardLogin {
   }
 
   start(board: Board): void {
-    const { tasks } = this.#sidecar.user
-    if (
-      this.#sidecar.browserUse ||
-      tasks.some(({ state }) => state === 'running' || state === 'cancelling')
-    ) {
-      throw refuse(409, 'browser_busy')
-    }
+    if (this.#sidecar.isBrowserBusy) throw refuse(409, 'browser_busy')
     this.#sidecar.browserUse = 'login'
     delete this.#last[board]
     const window = this.#sidecar.windows.open({

@@ -30,10 +30,8 @@ export function profileTools(routes: Router, sidecar: Sidecar, onFree: () => voi
     board: Board,
     work: () => T,
   ): Promise<T | { ok: false; error: string }> {
-    const { user } = sidecar
-    const running = user.tasks.some(({ state }) => state === 'running' || state === 'cancelling')
-    if (sidecar.browserUse || running) throw refuse(409, 'run_active')
-    if (!user.sessions.includes(board)) return { ok: false, error: `no_${board}_session` }
+    if (sidecar.isBrowserBusy) throw refuse(409, 'run_active')
+    if (!sidecar.user.sessions.includes(board)) return { ok: false, error: `no_${board}_session` }
     sidecar.browserUse = 'tool'
     try {
       await wait(TOOL_MS / Math.max(1, sidecar.pace.speed))
