@@ -1,3 +1,5 @@
+import { isRecord } from '../../shared/src/utils/isRecord'
+
 /**
  * What a request's body or query may hold. A shape names every key; an unknown key, a missing one and a value of
  * the wrong kind are each reported as one item of a validation list, the way the service words them.
@@ -77,11 +79,7 @@ export const oneOf = <const T extends string>(...values: T[]): Required<T> =>
   )
 
 export const record = (): Required<Record<string, unknown>> =>
-  field((value) =>
-    typeof value === 'object' && value !== null && !Array.isArray(value)
-      ? null
-      : { type: 'dict_type', msg: 'Input should be an object' },
-  )
+  field((value) => (isRecord(value) ? null : { type: 'dict_type', msg: 'Input should be an object' }))
 
 export const anything = (): Required<unknown> => field(() => null)
 
@@ -104,8 +102,8 @@ export const optional = <T>(inner: Field<T>): Optional<T> => ({ check: inner.che
 
 /** Every problem of a JSON body, which has to be an object. */
 export function problemsOfBody(shape: Shape, body: unknown): Problem[] {
-  return typeof body === 'object' && body !== null && !Array.isArray(body)
-    ? problemsOf(shape, body as Record<string, unknown>, 'body')
+  return isRecord(body)
+    ? problemsOf(shape, body, 'body')
     : [{ loc: ['body'], type: 'missing', msg: 'A JSON object is expected' }]
 }
 

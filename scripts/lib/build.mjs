@@ -17,7 +17,7 @@ const PARTS = {
     args: ['-c', 'vite.host.config.ts', '--mode', 'main'],
   },
   local: {
-    from: [...COMMON, 'vite.host.config.ts', 'local'],
+    from: [...COMMON, 'vite.host.config.ts', 'local', 'src/main', 'shared/src/utils'],
     args: ['-c', 'vite.host.config.ts', '--mode', 'neighbours'],
   },
   /** The desktop shell with a host that does what a test says. */

@@ -1,9 +1,10 @@
+import { oneLine } from '../../../shared/src/utils/oneLine'
 import { chosenAccount } from '../accounts/accountEndpoints'
 import { endpoint, refuse, type Endpoint } from '../http/endpoint'
 import { optional, text, whole } from '../../shared/fields'
 import type { Person } from '../people'
 
-const plain = (company: string) => company.trim().replaceAll(/\s+/g, ' ').toLowerCase()
+const plain = (company: string) => oneLine(company).toLowerCase()
 
 function accountWithList(person: Person, id: string | undefined) {
   const account = chosenAccount(person, id)
@@ -22,7 +23,7 @@ export function blacklistEndpoints(): Endpoint[] {
       body: { company: text({ min: 1, max: 200 }), hh_session_id: optional(whole(1)) },
       answer: ({ body }, person) => {
         const { blacklist } = accountWithList(person, body.hh_session_id?.toString())
-        const company = body.company.trim().replaceAll(/\s+/g, ' ')
+        const company = oneLine(body.company)
         if (!company) throw refuse(422, 'company_empty', 'Введи название компании.')
         if (!blacklist.some((entry) => plain(entry.company_name) === plain(company))) {
           blacklist.push({ id: (blacklist.at(-1)?.id ?? 0) + 1, company_name: company })

@@ -1,3 +1,4 @@
+import { oneLine } from '../../../shared/src/utils/oneLine'
 import type { Call, Router } from '../../shared/http'
 import { flag, listOf, oneOf, text } from '../../shared/fields'
 import { callService } from '../account/serviceApi'
@@ -88,7 +89,7 @@ function hhLetter(letter: { mode: HhAccount['cover_letter_mode']; fixed_cover_le
 /** Names without stray blanks, each once. */
 function cleanCompanies(names: string[]): string[] {
   const clean = new Map<string, string>()
-  for (const name of names.map((name) => name.trim().replace(/\s+/g, ' '))) {
+  for (const name of names.map(oneLine)) {
     if (name.length > MAX_COMPANY_LENGTH) throw refuse(400, 'blacklist_company_too_long')
     const key = name.toLocaleLowerCase('ru')
     if (name && !clean.has(key)) clean.set(key, name)

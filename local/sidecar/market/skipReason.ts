@@ -1,7 +1,8 @@
+import { oneLine } from '../../../shared/src/utils/oneLine'
 import type { ApplyParams, HhAccount, UserState } from '../state/UserState'
 import type { SkipReason, Vacancy } from './Vacancy'
 
-const plain = (text: string) => text.trim().replace(/\s+/g, ' ').toLocaleLowerCase('ru')
+const plain = (text: string) => oneLine(text).toLocaleLowerCase('ru')
 
 const entries = (value: unknown, separator: RegExp) =>
   typeof value === 'string' ? value.split(separator).map(plain).filter(Boolean) : []
