@@ -3,7 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { answerCrossOrigin } from '../shared/crossOrigin'
 import { Faults } from '../shared/faults'
 import { loadScenario } from '../scenarios'
-import { type Call, HANDLED, listen, parseJson, readBytes, Refusal, sendJson } from '../shared/http'
+import { HANDLED, listen, openCall, parseJson, readBytes, Refusal, sendJson } from '../shared/http'
 import { apiEndpoints } from './api'
 import { signInWebsite } from './auth/signInWebsite'
 import { controlRoutes } from './control'
@@ -53,7 +53,7 @@ export async function createService(options: {
       response.writeHead(413, { 'Content-Type': 'text/html' }).end('<h1>413 Request Entity Too Large</h1>')
       return
     }
-    const call = await readCall(request, response)
+    const call = { ...openCall(request, response), body: await readBody(request) }
     const controlled = control.find(call.method, call.path)
     if (controlled) {
       // A page must not reach these, whatever address it gave this machine.
@@ -76,20 +76,6 @@ export async function createService(options: {
       server.close()
       server.closeAllConnections()
     },
-  }
-}
-
-async function readCall(request: IncomingMessage, response: ServerResponse): Promise<Call> {
-  const url = new URL(request.url ?? '/', 'http://127.0.0.1')
-  return {
-    method: request.method ?? 'GET',
-    path: url.pathname,
-    params: {},
-    query: url.searchParams,
-    headers: request.headers,
-    body: await readBody(request),
-    request,
-    response,
   }
 }
 

@@ -82,6 +82,13 @@ function matchSegments(segments: string[], parts: string[]): Record<string, stri
   return params
 }
 
+/** A request whose route and body are still to be read. */
+export function openCall(request: IncomingMessage, response: ServerResponse): Call {
+  const { method = 'GET', headers } = request
+  const { pathname: path, searchParams: query } = new URL(request.url ?? '/', 'http://127.0.0.1')
+  return { method, path, params: {}, query, headers, body: undefined, request, response }
+}
+
 export function sendJson(
   response: ServerResponse,
   status: number,

@@ -2,7 +2,7 @@ import { timingSafeEqual } from 'node:crypto'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { answerCrossOrigin } from '../shared/crossOrigin'
 import { Faults } from '../shared/faults'
-import { HANDLED, readJson, Refusal, Router, sendJson } from '../shared/http'
+import { HANDLED, openCall, readJson, Refusal, Router, sendJson } from '../shared/http'
 
 const CROSS_ORIGIN = { allowed: ['Content-Type', 'X-Local-Token'] }
 
@@ -23,16 +23,15 @@ export class HttpInterface {
 
   readonly handle = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
     if (answerCrossOrigin(request, response, CROSS_ORIGIN)) return
-    const { headers, method = 'GET' } = request
-    const { pathname: path, searchParams: query } = new URL(request.url ?? '/', 'http://127.0.0.1')
-    const call = { method, path, params: {}, query, headers, request, response }
+    const call = openCall(request, response)
+    const { method, path, query, headers } = call
     const page = this.#pages.find(method, path)
     if (page) {
-      await page.handler({ ...call, params: page.params, body: undefined })
+      await page.handler({ ...call, params: page.params })
       return
     }
     // A stream's opener cannot send headers, so there, and only there, the token rides in the query.
-    const given = path === '/events' ? query.get('token') : request.headers['x-local-token']
+    const given = path === '/events' ? query.get('token') : headers['x-local-token']
     if (!this.#isToken(given)) throw new Refusal(401, { detail: 'invalid_local_token' })
 
     const body = await readJson(request)
