@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { mkdirSync, mkdtempSync, readFileSync, readdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -12,23 +12,34 @@ import { DIST } from './lib/paths.mjs'
 import { ensureBrowser, ensurePackages } from './lib/setup.mjs'
 
 const ROUNDS = 7
+/** By then a start is over, unless the machine is busy with something else. */
+const START_MS = 2500
 
 ensurePackages()
 const browser = ensureBrowser()
 await build()
+// A certificate list of the machine's own takes Node longer to read than the rest of its start.
+delete process.env.NODE_EXTRA_CA_CERTS
 
 // Each start stands beside its yardstick, the same browser opening an empty window, in the same minute: the machine's
-// mood falls out of the ratio.
+// mood falls out of the ratio. Whoever is signed in has started before, so the first start of each only makes its
+// profile.
 const service = await startService()
 const { token } = await service.control('/token', {})
-const ours = []
+const folders = [startEmptyWindow, startZelvora].map(() => mkdtempSync(join(tmpdir(), 'zelvora-bench-')))
 const empty = []
-for (let round = 0; round < ROUNDS; round++) {
-  empty.push(await measure(startEmptyWindow, () => true))
-  ours.push(await measure(startZelvora, () => document.querySelector('main h1') !== null))
+const ours = []
+for (let round = 0; round <= ROUNDS; round++) {
+  empty.push(await measure(startEmptyWindow, folders[0] ?? ''))
+  ours.push(await measure(startZelvora, folders[1] ?? ''))
 }
+empty.shift()
+ours.shift()
 await service.stop()
-compare('Start to a usable page', ours, empty, ({ ms }) => ms, 'ms')
+for (const folder of folders)
+  await rm(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 })
+compare('Start to the first drawn page', ours, empty, ({ drawnMs }) => drawnMs, 'ms')
+compare('Start to a usable page', ours, empty, ({ usableMs }) => usableMs, 'ms')
 compare('Memory of all processes', ours, empty, ({ mb }) => mb, 'MB')
 console.log(`First load of the window: ${firstLoad()} KB of compressed script`)
 
@@ -36,29 +47,38 @@ await reportStore()
 
 /**
  * @param {(folder: string) => import('node:child_process').ChildProcess} start
- * @param {() => boolean} usable
+ * @param {string} folder
  */
-async function measure(start, usable) {
-  const folder = mkdtempSync(join(tmpdir(), 'zelvora-bench-'))
+async function measure(start, folder) {
+  rmSync(join(folder, 'chromium', 'DevToolsActivePort'), { force: true })
   const from = Date.now()
   const child = start(folder)
   try {
+    // Whoever is attached to a window that is just starting slows it down; it remembers what it drew, and when.
+    await sleep(START_MS)
     const { browser, page } = await attach(folder)
-    await page.waitForFunction(usable, null, { polling: 'raf' })
-    // What the page has drawn says when it was ready; asking for it takes time of its own.
-    const drawn = await page.evaluate(() => {
-      const paint = performance.getEntriesByType('paint').at(-1)
-      return performance.timeOrigin + (paint?.startTime ?? performance.now())
-    })
-    await sleep(500)
+    await page.waitForFunction(() => document.querySelector('main h1, body > p'))
+    const { drawn, usable } = await page.evaluate(readPaints)
     const mb = memoryOf(child.pid ?? 0)
     await browser.close()
-    return { ms: drawn - from, mb }
+    return { drawnMs: drawn - from, usableMs: usable - from, mb }
   } finally {
     await stop(child)
-    // The browser's last processes may still be writing.
-    await rm(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 })
   }
+}
+
+/** In the window: when anything was first drawn, and when the page's title was, which comes with all that it offers. */
+async function readPaints() {
+  // The release notes would lie over the next start.
+  localStorage.setItem('yvo_whats_new_seen', '9999-12-31')
+  /** @type {(PerformanceEntry & { element?: Element | null })[]} */
+  const largest = await new Promise((resolve) => {
+    const observer = new PerformanceObserver((list) => resolve(list.getEntries()))
+    observer.observe({ type: 'largest-contentful-paint', buffered: true })
+  })
+  const first = performance.getEntriesByName('first-contentful-paint')[0]?.startTime ?? 0
+  const title = largest.find(({ element }) => element?.matches('main h1'))?.startTime ?? first
+  return { drawn: performance.timeOrigin + first, usable: performance.timeOrigin + title }
 }
 
 /** A signed-in start. @param {string} userData */
@@ -72,7 +92,7 @@ function startEmptyWindow(userData) {
   const page = join(userData, 'empty.html')
   writeFileSync(page, '<!doctype html><title>Empty</title><p>Empty</p>')
   const profile = join(userData, 'chromium')
-  mkdirSync(profile)
+  mkdirSync(profile, { recursive: true })
   const asRoot = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
   const quiet = [
     '--no-first-run',

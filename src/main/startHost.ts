@@ -97,6 +97,8 @@ export async function startHost({ shell, indexFile, env }: HostOptions): Promise
 
   function onReady(): void {
     console.log(`Zelvora desktop v${CLIENT_VERSION} build ${CLIENT_BUILD}`)
+    // Nothing takes as long as the browser's start: the rest is done meanwhile, the sidecar's start included.
+    if (!liveWindow(mainWindow)) createWindow()
     const inUserData = (name: string) => join(shell.userDataDir, name)
     const originOverride = serverOriginOverride(env)
     const apiOrigin = originOverride ?? PUBLIC_ORIGIN
@@ -125,6 +127,8 @@ export async function startHost({ shell, indexFile, env }: HostOptions): Promise
       encryption: shell.secrets,
       onInsecureFallback: (warning) => console.warn(`[token-store] ${warning}`),
     })
+    // The page's first question. It opens the keyring, which takes its time.
+    tokenStore.get().catch(() => {})
     const resumeStore = new ResumeStore(inUserData('resume.json'))
     const accountOwner = new VerifiedAccountOwner(createTokenOwnerValidator(apiOrigin, fetch), tokenStore)
     const deviceLogin = createDeviceLogin({
@@ -159,8 +163,7 @@ export async function startHost({ shell, indexFile, env }: HostOptions): Promise
     })
     autoUpdates?.subscribe((status) => lifecycle.send(IPC_CHANNELS.updateEvent, status))
 
-    lifecycle.ensureSidecar()
-    if (!liveWindow(mainWindow)) createWindow()
+    setImmediate(() => lifecycle.ensureSidecar())
   }
 }
 

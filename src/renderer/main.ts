@@ -23,38 +23,45 @@ import { initBodyFlag } from './lib/bodyFlag'
 import { API_ORIGIN } from './lib/server'
 import { createAppRouter, installAuthGuard } from './router'
 
-// The window is seen before the application stands in it: a dark one must not start white.
-initThemeMode()
+/**
+ * Runs in a turn of its own. Whatever notes where it was called from, as every request does, has the engine parse the
+ * calling function again: at the module's own level that is the whole script.
+ */
+async function start(): Promise<void> {
+  // The window is seen before the application stands in it: a dark one must not start white.
+  initThemeMode()
 
-setApiBase(API_ORIGIN)
-createApi(getAuthHeader)
-installEnglishInterface()
-void initInterfaceLanguage()
-setClientVersion(CLIENT_VERSION, CLIENT_BUILD)
-initBodyFlag({ query: 'match', storageKey: 'yvo_desktop_match', className: 'match' })
+  setApiBase(API_ORIGIN)
+  createApi(getAuthHeader)
+  installEnglishInterface()
+  void initInterfaceLanguage()
+  setClientVersion(CLIENT_VERSION, CLIENT_BUILD)
+  initBodyFlag({ query: 'match', storageKey: 'yvo_desktop_match', className: 'match' })
 
-const router = createAppRouter()
-installRouteChunkRecovery(router)
-installAuthGuard(router)
-window.addEventListener(AUTH_REQUIRED_EVENT, () => void router.replace('/login'))
-installRouteNavigationIndicator(router)
-setUnauthorizedHandler(handleUnauthorized)
+  const router = createAppRouter()
+  installRouteChunkRecovery(router)
+  installAuthGuard(router)
+  window.addEventListener(AUTH_REQUIRED_EVENT, () => void router.replace('/login'))
+  installRouteNavigationIndicator(router)
+  setUnauthorizedHandler(handleUnauthorized)
 
-// The letters of both languages come while the sign-in is looked up, not once there is something to draw.
-document.fonts.load('1em "Inter Variable"', 'Яz').catch(() => {})
+  // The letters of both languages come while the sign-in is looked up, not once there is something to draw.
+  document.fonts.load('1em "Inter Variable"', 'Яz').catch(() => {})
 
-// The first navigation is judged by what is known of the sign-in, so the application waits for it, but not for long.
-// Nothing that is awaited here may load more code: that code would wait for this module to end.
-try {
-  await initAuth()
-  await restoreAuthOnStartup(() => {
-    if (router.currentRoute.value.path === '/login' && isAuthenticated()) void router.replace('/')
-  })
-} catch {
-  // without a token the sign-in page opens
+  // The first navigation is judged by what is known of the sign-in, so the application waits for it, but not for long.
+  try {
+    await initAuth()
+    await restoreAuthOnStartup(() => {
+      if (router.currentRoute.value.path === '/login' && isAuthenticated()) void router.replace('/')
+    })
+  } catch {
+    // without a token the sign-in page opens
+  }
+  if (isAuthenticated()) settingsQuery.ensure().catch(() => {})
+
+  const app = createVueApp({ render: () => h(InterfaceLanguageGate, null, { default: () => h(App) }) })
+  installGlobalErrorHandling(app, window)
+  app.use(router).mount('#app')
 }
-if (isAuthenticated()) settingsQuery.ensure().catch(() => {})
 
-const app = createVueApp({ render: () => h(InterfaceLanguageGate, null, { default: () => h(App) }) })
-installGlobalErrorHandling(app, window)
-app.use(router).mount('#app')
+queueMicrotask(() => void start())

@@ -40,6 +40,8 @@ export class BridgeTransport {
     const scripts = bridgeScripts(page)
     await Promise.all([
       session.send('Runtime.enable'),
+      // Nobody reads them here, and for the first one the engine would parse the page's whole script again.
+      session.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }),
       session.send('Runtime.addBinding', { name: 'hostCall', executionContextName: WORLD }),
       session.send('Runtime.addBinding', { name: 'hostReport', executionContextName: WORLD }),
       // The page's part has to run first, and scripts run in the order in which they were added.

@@ -16,6 +16,8 @@ interface Page {
   browser: Browser
   session: PageSession
   bridge: BridgeTransport
+  /** Settles when all that the page must find is in place. */
+  prepared: Promise<unknown>
 }
 
 /** How long a browser may take to show its first page. */
@@ -56,7 +58,8 @@ export class BrowserWindow implements ShellWindow {
       () => this.listeners.emit('unresponsive'),
     )
     this.opened = this.open(startBrowser, handlers)
-    this.opened.catch((error: unknown) => {
+    const prepared = this.opened.then((page) => page.prepared)
+    prepared.catch((error: unknown) => {
       console.error('[window] did not open:', error)
       this.end()
     })
@@ -187,6 +190,8 @@ export class BrowserWindow implements ShellWindow {
       this.listeners.emit('render-process-gone', { reason: status, exitCode: errorCode })
     })
     const served = servePage(session, this.options.indexFile, {
+      // Until its process has started, the page can be asked for, but not prepared.
+      ready: () => prepared,
       // The page that the window opens with may still be on its way.
       mayLeave: (url) => url === browser.bootPage || this.mayLeave(url),
       onFailure: (...failure) => this.listeners.emit('did-fail-load', ...failure),
@@ -204,8 +209,8 @@ export class BrowserWindow implements ShellWindow {
       if (type === 'beforeunload') void this.run(() => this.unloadRefused(session))
     })
 
-    await Promise.all([session.send('Page.enable'), served, bridge.install(this.page)])
-    return { browser, session, bridge }
+    const prepared = Promise.all([session.send('Page.enable'), served, bridge.install(this.page)])
+    return { browser, session, bridge, prepared }
   }
 
   private pageLoaded(): void {

@@ -5,6 +5,8 @@ import type { PageSession } from './PageSession'
 import type { WindowEvents } from './types'
 
 interface PageKeeper {
+  /** Settles when a page may be let in. */
+  ready(): Promise<unknown>
   /** Decides on an address that would take the page's place. */
   mayLeave(url: string): boolean
   onFailure: WindowEvents['did-fail-load']
@@ -22,6 +24,7 @@ export async function servePage(session: PageSession, indexFile: string, keeper:
       return session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
     }
     const file = await readPageFile(request.url, indexFile).catch(() => null)
+    await keeper.ready()
     if (file) {
       return session.send('Fetch.fulfillRequest', {
         requestId,

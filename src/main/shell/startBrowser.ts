@@ -22,7 +22,17 @@ const QUIET = [
   '--disable-hang-monitor',
   '--hide-crash-restore-bubble',
   '--password-store=basic',
-  '--disable-features=Translate,MediaRouter,OptimizationHints,GlobalMediaControls,AutofillServerCommunication',
+  `--disable-features=${[
+    'Translate',
+    'MediaRouter',
+    'OptimizationHints',
+    'GlobalMediaControls',
+    'AutofillServerCommunication',
+    // A process in reserve for the next site; there is only ever one.
+    'SpareRendererForSitePerProcess',
+  ].join()}`,
+  // One process fewer to start, and to keep: the window talks to one service.
+  '--enable-features=NetworkServiceInProcess2',
 ]
 
 export interface Browser {
