@@ -10,6 +10,7 @@ import {
 } from './applyStatusTransport'
 import { onServerStateEvent } from './serverStateBus'
 import { isAuthenticated } from './session'
+import { sharedCall } from './sharedCall'
 
 /**
  * How the user's run on the server stands, as the whole window knows it. Pages that only watch start the slow loop
@@ -39,7 +40,6 @@ let started = false
 let leases = 0
 let timer: ReturnType<typeof setTimeout> | undefined
 let tick: Promise<boolean> | undefined
-let check: Promise<boolean> | undefined
 
 /** Reads the status for a reader of its own and for the whole window. */
 export async function readApplyStatusSnapshot(signal?: AbortSignal): Promise<ApplyStatus> {
@@ -140,22 +140,15 @@ async function readForLoop(): Promise<boolean> {
  * Asks the server now, and tells whether it answered. False means that nobody knows whether a run is going on: warn,
  * or refuse.
  */
-export function refreshApplyStatusNow(): Promise<boolean> {
-  if (check) return check
-  const own = checkNow().finally(() => {
-    if (check === own) check = undefined
-  })
-  return (check = own)
-}
-
-async function checkNow(): Promise<boolean> {
+const check = sharedCall(async () => {
   // What began earlier may bring an answer that is out of date already.
   await tick
   await waitForApplyStatusRequest()
   clearTimeout(timer)
   ensureApplyStatusPolling()
   return runTick()
-}
+})
+export const refreshApplyStatusNow = check.call
 
 onServerStateEvent((event) => {
   if (event !== 'session-reset' && event !== 'hh-session-switched') return
@@ -163,6 +156,6 @@ onServerStateEvent((event) => {
   take(null)
   stale.value = true
   // A check that is under way asked about the account before.
-  check = undefined
+  check.forget()
   if (event === 'hh-session-switched' && started) void refreshApplyStatusNow()
 })

@@ -9,6 +9,7 @@ import {
 } from '@/lib/SidecarClient'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
+import { sharedCall } from '@shared/lib/sharedCall'
 import { ref } from 'vue'
 import { state } from './runChannel'
 import { beginInEpoch, raiseStoreEpoch } from './storeEpoch'
@@ -32,8 +33,6 @@ const RETRY_DELAY_MS = 400
 let duties: ConnectionDuties
 let sidecar: SidecarClient | null = null
 let initPromise: Promise<SidecarClient | null> | null = null
-let reconnectPromise: Promise<void> | null = null
-let authCheck: Promise<void> | null = null
 let closeStream: (() => void) | null = null
 let stopLifecycle: (() => void) | undefined
 let stopAuthWatch: (() => void) | undefined
@@ -133,7 +132,7 @@ function openStream(client: SidecarClient, isCurrent: () => boolean): void {
     () => {
       if (!isCurrent() || state.connectionLost) return
       state.connectionLost = true
-      void reconnectReadySidecar()
+      void reconnection.call()
     },
     () => {
       if (!isCurrent()) return
@@ -149,20 +148,12 @@ function onSidecarReady(info: SidecarInfo | null): void {
   // The link may be quicker than the news of the sidecar that it leads to.
   if (initPromise && info && sidecar?.sameConnection(new SidecarClient(info))) return
   // Whatever is still being tried leads to the former sidecar.
-  reconnectPromise = null
-  void reconnectReadySidecar()
+  reconnection.forget()
+  void reconnection.call()
 }
 
 /** Replaces the link; everything that still waits for the former one is overtaken. */
-function reconnectReadySidecar(): Promise<void> {
-  if (reconnectPromise) return reconnectPromise
-  const attempt = replaceLink().finally(() => {
-    if (reconnectPromise === attempt) reconnectPromise = null
-  })
-  return (reconnectPromise = attempt)
-}
-
-async function replaceLink(): Promise<void> {
+const reconnection = sharedCall(async () => {
   raiseStoreEpoch()
   const isCurrent = beginInEpoch()
   duties.linkLost()
@@ -172,27 +163,21 @@ async function replaceLink(): Promise<void> {
   if (!isCurrent()) return
   if (client) state.connectionLost = false
   duties.linkReplaced(client !== null)
-}
+})
 
 function dropLink(): void {
   closeStream?.()
   closeStream = null
   sidecar = null
   initPromise = null
-  authCheck = null
+  authCheck.forget()
 }
 
 /** Looks whether the sidecar's token has changed: once, however many events say so. */
-export function checkAuthSession(): Promise<void> {
-  if (authCheck) return authCheck
-  if (!sidecar) return Promise.resolve()
-  const check = syncSidecarAuth(sidecar)
-    .catch(() => {})
-    .finally(() => {
-      if (authCheck === check) authCheck = null
-    })
-  return (authCheck = check)
-}
+const authCheck = sharedCall(async () => {
+  if (sidecar) await syncSidecarAuth(sidecar).catch(() => {})
+})
+export const checkAuthSession = authCheck.call
 
 /** A renewal whose event was missed, as while the computer slept, is noticed when the user comes back. */
 function startAuthWatch(): () => void {
@@ -209,7 +194,7 @@ export function resetConnection(): void {
   raiseStoreEpoch()
   stopLifecycle?.()
   stopLifecycle = undefined
-  reconnectPromise = null
+  reconnection.forget()
   dropLink()
   connectionRevision.value++
 }

@@ -1,4 +1,3 @@
-import type { ResumeStatus } from '../../../bridge/channels'
 import type {
   AvitoFilters,
   HhFilters,
@@ -8,12 +7,9 @@ import type {
   RunSettings,
   SidecarClient,
 } from '@/lib/SidecarClient'
-import { desktopBridge } from '@/lib/desktopBridge'
-import { useToast } from '@shared/composables/useToast'
-import { t } from '@shared/i18n'
 import { isRecord } from '@shared/utils/isRecord'
 import { plainCopy } from '@shared/utils/plainCopy'
-import { reactive, ref, shallowRef, watch } from 'vue'
+import { reactive, ref, watch } from 'vue'
 import { getSidecar, init } from './connection'
 import { beginInEpoch } from './storeEpoch'
 import { createStoredRecord } from './storedRecord'
@@ -189,73 +185,10 @@ export function resumeFilterLoads(connected: boolean): void {
   cutLoads.clear()
 }
 
-/** The file that LinkedIn runs send; the host keeps one per account. */
-export const resume = shallowRef<ResumeStatus | null>(null)
-let isResumeRead: () => boolean = () => false
-let resumeMutation = 0
-let resumeReadSequence = 0
-
-/** Gives the question whether the link, the user and the chosen file are still those of now. */
-export function beginWithResume(): () => boolean {
-  const isCurrent = beginInEpoch()
-  const mutation = resumeMutation
-  return () => isCurrent() && mutation === resumeMutation
-}
-
-/** Reads the file's pointer: once per link, or now with `force`. Tells whether the file is known. */
-export async function loadResume({ force = false } = {}): Promise<boolean> {
-  if (!force && isResumeRead()) return true
-  const inEpoch = beginInEpoch()
-  const unchanged = beginWithResume()
-  const sequence = ++resumeReadSequence
-  const isCurrent = () => unchanged() && sequence === resumeReadSequence
-  try {
-    const status = (await window.desktop?.getResume()) ?? null
-    if (isCurrent()) {
-      resume.value = status
-      isResumeRead = inEpoch
-    }
-    return true
-  } catch {
-    if (isCurrent()) {
-      resume.value = null
-      isResumeRead = () => false
-    }
-    return false
-  }
-}
-
-export async function pickResume(): Promise<void> {
-  resumeMutation++
-  const isCurrent = beginWithResume()
-  try {
-    const status = await desktopBridge().pickResume()
-    if (isCurrent()) resume.value = status
-  } catch {
-    if (isCurrent()) useToast().error(t('Не удалось выбрать файл. Попробуй ещё раз.'))
-  }
-}
-
-export async function clearResume(): Promise<void> {
-  resumeMutation++
-  const isCurrent = beginWithResume()
-  try {
-    await window.desktop?.clearResume()
-    if (isCurrent()) resume.value = null
-  } catch {
-    // The host still has the file and would send it, so it stays in sight.
-    if (isCurrent()) useToast().error(t('Не удалось убрать файл резюме. Попробуй ещё раз.'))
-  }
-}
-
 export function resetLaunchInputs(): void {
   for (const stored of Object.values(storedFilters)) stored.reset()
   storedRunSettings.reset()
   cutLoads.clear()
-  isResumeRead = () => false
-  resumeMutation++
-  resumeReadSequence++
-  resume.value = null
   easyApplyDryRun.value = false
   Object.assign(letters, freshLetters())
   Object.assign(externalApply, freshExternalApply())

@@ -14,13 +14,12 @@ import {
   externalApply,
   filtersCopy,
   form,
-  loadResume,
-  resume,
   storedFilters,
   storedRunSettings,
   type ExternalApply,
   type LaunchForm,
 } from './launchInputs'
+import { loadResume, resume } from './resumeFile'
 
 /** What the starts of runs and collections have in common. */
 

@@ -2,7 +2,7 @@ import type { PlatformKey, ReviewCollectParams } from '@/lib/SidecarClient'
 import { plainCopy } from '@shared/utils/plainCopy'
 import { reactive } from 'vue'
 import { getSidecar } from './connection'
-import { beginWithResume, easyApplyDryRun, externalApply, loadResume, resume } from './launchInputs'
+import { easyApplyDryRun, externalApply } from './launchInputs'
 import { linkedInOptions, NOT_READY, prepareLaunch, refused } from './launchParams'
 import {
   freshReviewState,
@@ -16,6 +16,7 @@ import {
 import { claimStarting } from './startMark'
 import { beginInEpoch } from './storeEpoch'
 import { liveStatsOf } from './taskModel'
+import { beginWithResume, loadResume, resume } from './resumeFile'
 
 /** Collecting vacancies for review, and the run over the chosen ones. */
 

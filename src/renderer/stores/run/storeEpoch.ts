@@ -1,12 +1,9 @@
-let epoch = 0
+import { useLatest } from '@shared/composables/useLatest'
 
-/** Overtakes everything that waits: a reconnection or another user makes its results worthless. */
-export function raiseStoreEpoch(): void {
-  epoch++
-}
+const link = useLatest()
 
-/** Gives the question whether what the caller began now still counts. Ask it after every wait. */
-export function beginInEpoch(): () => boolean {
-  const began = epoch
-  return () => epoch === began
-}
+/** A reconnection or another user makes the results of everything that still waits worthless. */
+export const raiseStoreEpoch = link.cancel
+
+/** Returns a check that stays true until then. Call it after every `await`. */
+export const beginInEpoch = link.capture

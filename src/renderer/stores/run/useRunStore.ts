@@ -7,20 +7,16 @@ import { cancel } from './cancelRun'
 import { connectionRevision, getSidecar, init, resetConnection, setConnectionDuties } from './connection'
 import {
   arePlatformFiltersReady,
-  clearResume,
   resetTransientState,
   easyApplyDryRun,
   ensureHhFilters,
   ensurePlatformFilters,
   externalApply,
   form,
-  loadResume,
   loadStoredInputs,
   persistRunSettings,
-  pickResume,
   platformFiltersState,
   resetLaunchInputs,
-  resume,
   resumeFilterLoads,
   setBoardLetters,
   storedFilters,
@@ -49,6 +45,7 @@ import {
   resetTaskActions,
   retryTask,
 } from './taskRequests'
+import { clearResume, loadResume, pickResume, resume, resetResume } from './resumeFile'
 
 setConnectionDuties({
   async load(client, health) {
@@ -99,6 +96,7 @@ export function resetRunStore(): void {
   clearLinkedInAnswerDrafts()
   resetConnection()
   resetLaunchInputs()
+  resetResume()
   mirror.resetTaskMirror()
   resetTaskActions()
   resetStartMark()
