@@ -17,6 +17,7 @@ const router = createRouter({
 })
 
 initThemeMode()
+document.documentElement.dataset.keys = ''
 createApp(() => h('main', { class: 'content' }, h(RouterView)))
   .use(router)
   .mount('#app')

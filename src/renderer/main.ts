@@ -30,6 +30,10 @@ import { createAppRouter, installAuthGuard } from './router'
 async function start(): Promise<void> {
   // The window is seen before the application stands in it: a dark one must not start white.
   initThemeMode()
+  window.addEventListener('keydown', () => (document.documentElement.dataset.keys = ''), {
+    capture: true,
+    once: true,
+  })
 
   setApiBase(API_ORIGIN)
   createApi(getAuthHeader)
