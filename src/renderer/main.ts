@@ -16,7 +16,7 @@ import {
   initAuth,
   isAuthenticated,
   restoreAuthOnStartup,
-} from '@/auth'
+} from './auth'
 import { CLIENT_BUILD, CLIENT_VERSION } from '../version'
 import App from './App.vue'
 import { initBodyFlag } from './lib/bodyFlag'

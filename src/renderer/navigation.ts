@@ -1,5 +1,5 @@
 import { t } from '@shared/i18n'
-import type { NavIconName } from '@/components/navIcons'
+import type { NavIconName } from './components/sideBar/navIcons'
 
 export interface NavTab {
   path: string

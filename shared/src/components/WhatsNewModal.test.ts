@@ -5,7 +5,7 @@ import {
   LATEST_WHATS_NEW_ID,
   WHATS_NEW_RELEASES,
   WHATS_NEW_SEEN_KEY as KEY,
-} from '@shared/lib/whatsNew'
+} from './whatsNew/whatsNew'
 import WhatsNewModal from './WhatsNewModal.vue'
 
 beforeEach(() => localStorage.clear())

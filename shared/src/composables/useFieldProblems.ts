@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { interfaceLocale, t } from '../i18n'
+import { interfaceLocale, t } from '@shared/i18n'
 
 type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
 

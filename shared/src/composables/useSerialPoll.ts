@@ -1,5 +1,5 @@
 import { getCurrentScope, onScopeDispose, readonly, ref } from 'vue'
-import { isCancellation } from '../lib/isCancellation'
+import { isCancellation } from '@shared/lib/isCancellation'
 
 export const DEFAULT_ERROR_THRESHOLD = 5
 export const DEFAULT_BACKOFF_BASE_MS = 1000

@@ -1,5 +1,5 @@
 import { computed, readonly, ref, shallowRef } from 'vue'
-import { quietly } from '../utils/quietly'
+import { quietly } from '@shared/utils/quietly'
 import { translationKey } from './translationKey'
 
 export type InterfaceLanguage = 'ru' | 'en'

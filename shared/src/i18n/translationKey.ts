@@ -1,4 +1,4 @@
-import { oneLine } from '../utils/oneLine'
+import { oneLine } from '@shared/utils/oneLine'
 
 /**
  * The key under which the English catalogue holds a Russian text: white space folded to single spaces,

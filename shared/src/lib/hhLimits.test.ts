@@ -1,5 +1,5 @@
 import { afterEach, expect, it } from 'vitest'
-import { setInterfaceLanguage } from '../i18n'
+import { setInterfaceLanguage } from '@shared/i18n'
 import {
   formatHhApplyPauseUntil,
   hhBudgetLabel,

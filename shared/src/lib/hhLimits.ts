@@ -1,6 +1,6 @@
-import type { HhApplyBudget, HhApplyLimit } from '../api'
-import { interfaceLocale, t } from '../i18n'
-import { rollingWindowHoursLabel } from '../utils/rollingWindowHoursLabel'
+import type { HhApplyBudget, HhApplyLimit } from '@shared/api'
+import { interfaceLocale, t } from '@shared/i18n'
+import { rollingWindowHoursLabel } from '@shared/utils/rollingWindowHoursLabel'
 
 /**
  * The two limits that keep an HH account from a run on the server: the pause after the job board's own limit

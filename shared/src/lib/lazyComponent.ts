@@ -1,5 +1,5 @@
 import { defineAsyncComponent, type AsyncComponentLoader, type Component } from 'vue'
-import AsyncLoadState from '../components/AsyncLoadState.vue'
+import AsyncLoadState from '@shared/components/AsyncLoadState.vue'
 import { reportClientError } from './errorHandling'
 
 export const LAZY_COMPONENT_TIMEOUT_MS = 30_000

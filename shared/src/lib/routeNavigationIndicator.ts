@@ -1,5 +1,5 @@
 import type { Router } from 'vue-router'
-import { t } from '../i18n'
+import { t } from '@shared/i18n'
 import './routeNavigationIndicator.css'
 
 const INDICATOR_ID = 'yvo-route-navigation-indicator'

@@ -1,7 +1,7 @@
 import type { Component } from 'vue'
 import type { RouteMeta } from 'vue-router'
-import { t } from '../i18n'
-import { plannedPage } from '../pages/plannedPage'
+import { t } from '@shared/i18n'
+import { plannedPage } from '@shared/pages/plannedPage'
 
 /** A front end of the service; the desktop window is "desktop". */
 export type ShellName = string
@@ -57,7 +57,7 @@ export const SHARED_ROUTES: readonly SharedRoute[] = [
   {
     path: '/account/profile',
     apps: APPS,
-    component: () => import('../pages/AccountProfile.vue'),
+    component: () => import('@shared/pages/AccountProfile.vue'),
     meta: { section: 'account', wide: true },
   },
   {
@@ -81,13 +81,13 @@ export const SHARED_ROUTES: readonly SharedRoute[] = [
   {
     path: '/hh-accounts',
     apps: APPS,
-    component: () => import('../pages/HhAccounts.vue'),
+    component: () => import('@shared/pages/HhAccounts.vue'),
     meta: { section: 'account', wide: true },
   },
   {
     path: '/link-telegram',
     apps: APPS,
-    component: () => import('../pages/LinkTelegram.vue'),
+    component: () => import('@shared/pages/LinkTelegram.vue'),
     meta: { section: 'account' },
   },
   {

@@ -1,6 +1,6 @@
 import type { Component } from 'vue'
 import type { RouteRecordRaw } from 'vue-router'
-import { withChunkTimeout } from '../lib/routeChunkRecovery'
+import { withChunkTimeout } from '@shared/lib/routeChunkRecovery'
 import { SHARED_ROUTES, type SharedRoute, type ShellName } from './manifest'
 
 export { SHARED_ROUTES, type SharedRoute, type ShellName }

@@ -1,4 +1,4 @@
-import { quietly } from '../utils/quietly'
+import { quietly } from '@shared/utils/quietly'
 
 export type ThemeMode = 'system' | 'light' | 'dark'
 

@@ -1,5 +1,5 @@
 import { readonly, ref } from 'vue'
-import { quietly } from '../utils/quietly'
+import { quietly } from '@shared/utils/quietly'
 import { applyTheme } from './applyTheme'
 import { darkSchemeQuery, readStoredMode, THEME_STORAGE_KEY, type ThemeMode } from './storedMode'
 

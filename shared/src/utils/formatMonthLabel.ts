@@ -1,4 +1,4 @@
-import { interfaceLanguage } from '../i18n'
+import { interfaceLanguage } from '@shared/i18n'
 
 // Tables, since the platform's formatter adds a "г." in Russian and may fall back to English names.
 const SHORT = {

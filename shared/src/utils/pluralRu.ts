@@ -1,4 +1,4 @@
-import { interfaceLanguage } from '../i18n'
+import { interfaceLanguage } from '@shared/i18n'
 
 /**
  * Picks the word form that stands after a count. The forms come translated, one by one:

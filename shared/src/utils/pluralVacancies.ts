@@ -1,4 +1,4 @@
-import { t } from '../i18n'
+import { t } from '@shared/i18n'
 import { pluralRu } from './pluralRu'
 
 /** The word for vacancies that stands after a count. */

@@ -1,4 +1,4 @@
-import { t } from '../i18n'
+import { t } from '@shared/i18n'
 import { pluralRu } from './pluralRu'
 
 /** "24 часа": the length of a rolling time window. */

@@ -3,7 +3,7 @@ import { beforeEach, expect, it } from 'vitest'
 import { json, playService, type PlayedCall } from '../../../test/ui/playedService'
 import { jwtOf, playSidecar } from '../../../test/ui/playedSidecar'
 import { initAuth } from '@/auth'
-import { useOnboardingGate } from '@/composables/useOnboardingGate'
+import { useOnboardingGate } from './intro/useOnboardingGate'
 import { checkOnboardingGate } from '@/lib/onboardingGate'
 import OnboardingOverlay from './OnboardingOverlay.vue'
 

@@ -1,5 +1,5 @@
 import { plainCopy } from '@shared/utils/plainCopy'
-import type { CandidateQuestionnaire, LinkedInAnswer } from '@/lib/SidecarClient'
+import type { CandidateQuestionnaire, LinkedInAnswer } from './SidecarClient'
 
 const LINKEDIN_ORIGIN = 'https://www.linkedin.com'
 const JOB_PATH = /^\/jobs\/view\/\d+\/$/

@@ -1,4 +1,4 @@
-import type { PlatformKey } from '@/lib/SidecarClient'
+import type { PlatformKey } from './SidecarClient'
 import { MARKETING_STATS } from '@shared/constants/marketingStats'
 import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'

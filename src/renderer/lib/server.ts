@@ -1,5 +1,5 @@
 import { getAuthHeader } from '@/auth'
-import type { PlatformKey } from '@/lib/sidecar/runRecords'
+import type { PlatformKey } from './sidecar/runRecords'
 import type { DashboardSummary, LimitsSummary } from '@shared/api'
 import { t } from '@shared/i18n'
 

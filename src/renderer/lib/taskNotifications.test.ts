@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it } from 'vitest'
-import type { SidecarTask } from '@/lib/SidecarClient'
+import type { SidecarTask } from './SidecarClient'
 import { notificationForTaskTransition, taskTitle, TaskNotificationTracker } from './taskNotifications'
 
 const task = (fields: Partial<SidecarTask> = {}): SidecarTask => ({

@@ -1,4 +1,4 @@
-import { CLIENT_PLATFORM, clientBuild } from '../config'
+import { CLIENT_PLATFORM, clientBuild } from '@shared/api/config'
 import { get, send, type Envelope } from './call'
 
 export interface DesktopMinVersion {

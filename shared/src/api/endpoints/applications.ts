@@ -1,5 +1,5 @@
-import { AI_FAILURE_IS_FINAL, retainedOperation } from '../retainedOperations'
-import { timeoutFor } from '../timeouts'
+import { AI_FAILURE_IS_FINAL, retainedOperation } from '@shared/api/retainedOperations'
+import { timeoutFor } from '@shared/api/timeouts'
 import { get, idempotencyKey, path, query, send, type Envelope } from './call'
 
 export type FunnelOutcome = 'viewed' | 'invited' | 'interview' | 'offer' | 'declined'

@@ -1,4 +1,4 @@
-import { timeoutFor } from '../timeouts'
+import { timeoutFor } from '@shared/api/timeouts'
 import { announced, get, path, send, type CallContext, type Envelope } from './call'
 
 /** The protective pause of an HH account after the job board's own limit. */

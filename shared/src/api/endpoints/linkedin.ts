@@ -1,6 +1,6 @@
-import type { RequestOptions } from '../request'
-import { retainedOperation } from '../retainedOperations'
-import { timeoutFor } from '../timeouts'
+import type { RequestOptions } from '@shared/api/request'
+import { retainedOperation } from '@shared/api/retainedOperations'
+import { timeoutFor } from '@shared/api/timeouts'
 import { idempotencyKey, send, type Envelope } from './call'
 
 /** The audit's findings; every one of them may be missing. */

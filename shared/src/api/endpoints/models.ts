@@ -1,4 +1,4 @@
-import { timeoutFor } from '../timeouts'
+import { timeoutFor } from '@shared/api/timeouts'
 import { announced, get, send, type Envelope } from './call'
 
 export interface ModelEntry {

@@ -1,4 +1,4 @@
-import { retainedOperation } from '../retainedOperations'
+import { retainedOperation } from '@shared/api/retainedOperations'
 import { get, idempotencyKey, path, send, type Envelope } from './call'
 
 export type RadarMode = 'notify' | 'apply'

@@ -1,4 +1,4 @@
-import { timeoutFor } from '../timeouts'
+import { timeoutFor } from '@shared/api/timeouts'
 import { get, query, send, type CallContext, type Envelope } from './call'
 
 /** Raising the HH resume in the board's search. */

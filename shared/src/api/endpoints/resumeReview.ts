@@ -1,6 +1,6 @@
-import { sseRequest } from '../request'
-import { retainedOperation } from '../retainedOperations'
-import { timeoutFor } from '../timeouts'
+import { sseRequest } from '@shared/api/request'
+import { retainedOperation } from '@shared/api/retainedOperations'
+import { timeoutFor } from '@shared/api/timeouts'
 import { get, idempotencyKey, path, query, send, type Envelope } from './call'
 
 /** One of the user's resumes on HH. */

@@ -1,4 +1,4 @@
-import { retainedOperation } from '../retainedOperations'
+import { retainedOperation } from '@shared/api/retainedOperations'
 import type { FunnelStage, HistorySlice } from './applications'
 import { get, idempotencyKey, send, type CallContext, type Envelope } from './call'
 import type { HhApplyBudget, HhApplyLimit } from './hhAccounts'

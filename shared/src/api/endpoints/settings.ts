@@ -1,5 +1,5 @@
-import { retainedOperation } from '../retainedOperations'
-import { timeoutFor } from '../timeouts'
+import { retainedOperation } from '@shared/api/retainedOperations'
+import { timeoutFor } from '@shared/api/timeouts'
 import { announced, get, idempotencyKey, path, query, send, type Envelope } from './call'
 
 /** The record of search filters as a save sends it. Lists of choices are comma-joined codes. */

@@ -1,6 +1,6 @@
-import { request } from '../request'
-import { retainedOperation } from '../retainedOperations'
-import { timeoutFor } from '../timeouts'
+import { request } from '@shared/api/request'
+import { retainedOperation } from '@shared/api/retainedOperations'
+import { timeoutFor } from '@shared/api/timeouts'
 import { announced, get, idempotencyKey, path, query, send, type Envelope } from './call'
 
 export type VacancyId = string | number

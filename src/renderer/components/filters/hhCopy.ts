@@ -1,4 +1,4 @@
-import { csvItems } from '@/composables/run/filterSummaries'
+import { csvItems } from '@/components/run/filterSummaries'
 import type { ApplyConfig } from '@/lib/server'
 import type { LinkedInFilters } from '@/lib/SidecarClient'
 

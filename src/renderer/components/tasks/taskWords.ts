@@ -1,5 +1,5 @@
 import type { SidecarTask } from '@/lib/SidecarClient'
-import { networkingTitle, taskParams, writtenText } from '@/lib/taskParams'
+import { networkingTitle, taskParams, writtenText } from './taskParams'
 import { isTaskActive, isTaskQueued, isTaskRecovered } from '@/stores/run'
 import { t } from '@shared/i18n'
 import { pluralRu } from '@shared/utils/pluralRu'

@@ -5,9 +5,9 @@ import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
 import { clearHhAccountTransferToken, readHhAccountTransferToken } from '@shared/lib/hhAccountTransfer'
 import { openExternalUrl } from '@shared/utils/externalLinks'
-import { useLatest } from './useLatest'
-import { useSerialPoll } from './useSerialPoll'
-import { rememberTelegramLinked } from './useTelegramLinkSuggestion'
+import { useLatest } from '@shared/composables/useLatest'
+import { useSerialPoll } from '@shared/composables/useSerialPoll'
+import { rememberTelegramLinked } from '@shared/composables/useTelegramLinkSuggestion'
 
 const LINK_POLL_MS = 3000
 const LINK_POLL_DEADLINE_MS = 20 * 60_000

@@ -1,7 +1,7 @@
 import { setToken } from '@/auth'
-import { desktopBridge } from './desktopBridge'
-import { exchangeCode, API_ORIGIN } from './server'
-import { isTasksUnfinished, SidecarClient, type SidecarStreamEvent } from './SidecarClient'
+import { desktopBridge } from '@/lib/desktopBridge'
+import { exchangeCode, API_ORIGIN } from '@/lib/server'
+import { isTasksUnfinished, SidecarClient, type SidecarStreamEvent } from '@/lib/SidecarClient'
 
 /** How long the sidecar's event stream may take to open, and how long the user has from then on. */
 const STREAM_TIMEOUT_MS = 5000

@@ -2,9 +2,9 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick, ref, type EffectScope } from 'vue'
 import { readHhAccountTransferToken, storeHhAccountTransferToken } from '@shared/lib/hhAccountTransfer'
 import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
-import { json, playService, type PlayedCall } from '../../../test/ui/playedService'
+import { json, playService, type PlayedCall } from '../../../../test/ui/playedService'
 import { useTelegramLink } from './useTelegramLink'
-import { useTelegramLinkSuggestion } from './useTelegramLinkSuggestion'
+import { useTelegramLinkSuggestion } from '@shared/composables/useTelegramLinkSuggestion'
 
 let status: () => object
 let me: () => object

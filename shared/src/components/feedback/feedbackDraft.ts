@@ -1,5 +1,5 @@
 import { reactive, watch } from 'vue'
-import { sessionEpoch } from './serverStateBus'
+import { sessionEpoch } from '@shared/lib/serverStateBus'
 
 interface FeedbackDraft {
   /** As typed. */

@@ -1,7 +1,7 @@
 import type { HhSocialProvider } from '@shared/api'
 import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
-import { maskIdentifier } from '@shared/utils/maskIdentifier'
+import { maskIdentifier } from './maskIdentifier'
 
 /** For a failure that comes without words. */
 export const LOGIN_ERROR_FALLBACK = 'Не удалось войти в hh.ru. Подожди минуту и попробуй снова.'
