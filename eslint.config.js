@@ -1,7 +1,8 @@
 import js from '@eslint/js'
-import prettier from 'eslint-config-prettier'
-import vue from 'eslint-plugin-vue'
 import { defineConfig, globalIgnores } from 'eslint/config'
+import prettier from 'eslint-config-prettier'
+import importOrder from 'eslint-plugin-simple-import-sort'
+import vue from 'eslint-plugin-vue'
 import ts from 'typescript-eslint'
 
 /** Forbids imports that would cross the layers. The last entry that names a file counts alone, so it lists them all. */
@@ -26,6 +27,16 @@ export default defineConfig(
         project: ['./tsconfig.web.json', './tsconfig.node.json', './tsconfig.scripts.json'],
         extraFileExtensions: ['.vue'],
       },
+    },
+  },
+  {
+    plugins: { importOrder },
+    rules: {
+      // What comes from Node and npm, then the window's own by alias, then the neighbours of the file.
+      'importOrder/imports': [
+        'error',
+        { groups: [['^\\u0000', '^node:', '^@?\\w', '^@/', '^@shared/', '^\\.']] },
+      ],
     },
   },
   {

@@ -1,6 +1,6 @@
-import type { Scenario } from './Scenario'
 import { everyday } from './default'
 import { ANNA, MAIN_ACCOUNT, NEWCOMER } from './people'
+import type { Scenario } from './Scenario'
 
 /** Every state that an HH account on the server can be in. */
 export const accounts: Scenario = {

@@ -1,8 +1,8 @@
-import { NO_ACTIVITY, type HhAccountSeed } from '../service/accounts/HhAccounts'
+import { type HhAccountSeed, NO_ACTIVITY } from '../service/accounts/HhAccounts'
 import type { Board } from '../sidecar/state/UserState'
-import type { Scenario, SeedRun } from './Scenario'
 import { everyday } from './default'
 import { ANNA, MAIN_ACCOUNT } from './people'
+import type { Scenario, SeedRun } from './Scenario'
 
 const QUERIES: [Board, string][] = [
   ['hh', 'руководитель отдела продаж'],

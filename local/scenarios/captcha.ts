@@ -1,5 +1,5 @@
-import type { Scenario } from './Scenario'
 import { everyday } from './default'
+import type { Scenario } from './Scenario'
 
 /** A run that can't go on without the user. */
 export const captcha: Scenario = {

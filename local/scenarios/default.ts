@@ -1,5 +1,5 @@
-import type { Scenario } from './Scenario'
 import { ANNA, NEWCOMER } from './people'
+import type { Scenario } from './Scenario'
 
 /** An ordinary day: one run goes on, one waits for its turn, some are done; two boards are connected. */
 export const everyday: Scenario = {

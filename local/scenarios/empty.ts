@@ -1,5 +1,5 @@
-import type { Scenario } from './Scenario'
 import { ANNA, QUIET_ACCOUNT } from './people'
+import type { Scenario } from './Scenario'
 
 /** Everything is connected and nothing has been done yet. */
 export const empty: Scenario = {

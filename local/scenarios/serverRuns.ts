@@ -1,7 +1,7 @@
 import type { RunSeed } from '../service/runs/ServerRun'
-import type { Scenario } from './Scenario'
 import { everyday } from './default'
 import { ANNA, NEWCOMER } from './people'
+import type { Scenario } from './Scenario'
 
 const withRun = (run: RunSeed): Scenario => ({
   ...everyday,

@@ -1,5 +1,5 @@
-import { endpoint, openEndpoint, type Endpoint } from './http/endpoint'
 import { anything, oneOf, optional, text } from '../shared/fields'
+import { type Endpoint, endpoint, openEndpoint } from './http/endpoint'
 import type { Service } from './Service'
 
 /** Every usage event that is stored; the answer to any other name says that it was ignored. */

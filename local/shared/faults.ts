@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { Refusal, sendJson, type Call, type Router } from './http'
+import { type Call, Refusal, type Router, sendJson } from './http'
 
 /**
  * Trouble that a test asks for: POST it to `/__control/faults`. It meets the next `times` requests that match

@@ -1,5 +1,5 @@
-import { Refusal, type Call } from '../shared/http'
 import { problemsOfBody, type Shape, type Values } from '../shared/fields'
+import { type Call, Refusal } from '../shared/http'
 
 /** A request's JSON body, refused unless it has exactly the keys of the shape. */
 export function readBody<S extends Shape>({ body }: Call, shape: S): Values<S> {

@@ -1,5 +1,5 @@
 import type { ServerResponse } from 'node:http'
-import { HANDLED, type Call } from '../shared/http'
+import { type Call, HANDLED } from '../shared/http'
 
 /** One message of the stream; the window tells them apart by `type`. */
 export type StreamEvent = { type: string } & Record<string, unknown>

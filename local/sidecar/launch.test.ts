@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { afterEach, expect, it, vi } from 'vitest'
-import { installSidecar, startSidecar, type RunningSidecar } from './testing/startSidecar'
+import { installSidecar, type RunningSidecar, startSidecar } from './testing/startSidecar'
 
 const alive = (pid: number) => {
   try {

@@ -1,4 +1,4 @@
-import { spawn, type ChildProcess } from 'node:child_process'
+import { type ChildProcess, spawn } from 'node:child_process'
 
 const PARENT_CHECK_MS = 500
 const WORKER_END_MS = 500

@@ -3,7 +3,7 @@ import { startTestService } from '../service/testing/callService'
 import type { AnswerHub } from './linkedin/answerHub'
 import type { Task } from './state/UserState'
 import { applyTask } from './testing/applyParams'
-import { startSidecar, type RunningSidecar, type StartOptions } from './testing/startSidecar'
+import { type RunningSidecar, type StartOptions, startSidecar } from './testing/startSidecar'
 
 let service: Awaited<ReturnType<typeof startTestService>>
 const started: RunningSidecar[] = []

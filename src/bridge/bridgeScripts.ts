@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { CALL_CHANNELS, PUSH_CHANNELS, type DesktopCalls, type DesktopPushes } from './channels'
+import { CALL_CHANNELS, type DesktopCalls, type DesktopPushes, PUSH_CHANNELS } from './channels'
 import { guardScript } from './guardScript'
 import { pageScript } from './pageScript'
 import { relayScript } from './relayScript'

@@ -1,5 +1,5 @@
 import type { DeviceLoginEvent, DeviceLoginStartResult } from '../bridge/channels'
-import { isFilled, parseSession, type DeviceSession } from './deviceSession'
+import { type DeviceSession, isFilled, parseSession } from './deviceSession'
 import { errorText } from './errorText'
 
 const REQUEST_TIMEOUT_MS = 15_000

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import type { SidecarEvent, SidecarInfo, SidecarState } from '../bridge/channels'
-import { SYSTEM_CLOCK, type Clock } from './clock'
+import { type Clock, SYSTEM_CLOCK } from './clock'
 import { errorText } from './errorText'
 import { parsePortHandshake } from './parsePortHandshake'
 

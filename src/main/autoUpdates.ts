@@ -1,5 +1,5 @@
-import { EMPTY_DESKTOP_UPDATE_STATUS, type DesktopUpdateStatus } from '../bridge/channels'
-import { SYSTEM_CLOCK, type Clock } from './clock'
+import { type DesktopUpdateStatus, EMPTY_DESKTOP_UPDATE_STATUS } from '../bridge/channels'
+import { type Clock, SYSTEM_CLOCK } from './clock'
 import { errorText } from './errorText'
 import type { UpdateClient } from './shell/types'
 

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { IPC_CHANNELS, type SidecarInfo } from '../bridge/channels'
-import { registerIpcHandlers, type IpcDependencies } from './ipcHandlers'
+import { type IpcDependencies, registerIpcHandlers } from './ipcHandlers'
 import { ResumeStore } from './ResumeStore'
 import { temporaryFolder } from './testing/temporaryFolder'
 

@@ -1,3 +1,5 @@
+import '@shared/theme/tokens.css'
+import '@shared/theme/base.css'
 import { createApp as createVueApp, h } from 'vue'
 import { createApi, setApiBase, setClientVersion, setUnauthorizedHandler } from '@shared/api'
 import { initInterfaceLanguage, installEnglishInterface } from '@shared/i18n'
@@ -7,8 +9,8 @@ import { installRouteChunkRecovery } from '@shared/lib/routeChunkRecovery'
 import { installRouteNavigationIndicator } from '@shared/lib/routeNavigationIndicator'
 import { settingsQuery } from '@shared/lib/serverQueries'
 import { initThemeMode } from '@shared/theme'
-import '@shared/theme/tokens.css'
-import '@shared/theme/base.css'
+import { CLIENT_BUILD, CLIENT_VERSION } from '../version'
+import App from './App.vue'
 import {
   AUTH_REQUIRED_EVENT,
   getAuthHeader,
@@ -17,10 +19,8 @@ import {
   isAuthenticated,
   restoreAuthOnStartup,
 } from './auth'
-import { CLIENT_BUILD, CLIENT_VERSION } from '../version'
-import App from './App.vue'
+import { API_ORIGIN } from './lib/apiOrigin'
 import { initBodyFlag } from './lib/bodyFlag'
-import { API_ORIGIN } from './lib/server'
 import { createAppRouter, installAuthGuard } from './router'
 
 /**

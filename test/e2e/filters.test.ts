@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { openApp, sentToSidecar, type App } from './harness/openApp'
+import { type App, openApp, sentToSidecar } from './harness/openApp'
 
 /** What an earlier version of the application may have left with the sidecar. */
 async function store(app: App, board: string, filters: unknown) {

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { expect, it, onTestFinished } from 'vitest'
 import { until } from '../../scripts/lib/app.mjs'
 import type { SidecarInfo } from '../../src/bridge/channels'
-import { openApp, type App } from './harness/openApp'
+import { type App, openApp } from './harness/openApp'
 import { HAS_SESSION, startSession } from './harness/startSession'
 import { playSystemBrowser } from './harness/systemBrowser'
 

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { launchApp, until } from '../../scripts/lib/app.mjs'
 import { openStoreInWindow } from '../../scripts/lib/storeInWindow.mjs'
-import { callService, type App } from './harness/openApp'
+import { type App, callService } from './harness/openApp'
 import { playSystemBrowser } from './harness/systemBrowser'
 
 const browser = playSystemBrowser()

@@ -1,7 +1,7 @@
 import { vi } from 'vitest'
 import type { DesktopBridge, SidecarEvent, SidecarInfo } from '../../src/bridge/channels'
 import type { RawTask, SidecarStreamEvent } from '../../src/renderer/lib/SidecarClient'
-import { json, playService, type PlayedCall } from './playedService'
+import { json, type PlayedCall, playService } from './playedService'
 
 type Reply = (call: PlayedCall) => Response | object | Promise<Response | object>
 

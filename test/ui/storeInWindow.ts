@@ -1,8 +1,8 @@
+import * as auth from '@/auth'
+import { API_ORIGIN } from '@/lib/apiOrigin'
+import * as run from '@/stores/run'
 import { createApi, setApiBase } from '@shared/api'
 import * as serverRun from '@shared/lib/applyStatusStore'
-import * as auth from '@/auth'
-import { API_ORIGIN } from '@/lib/server'
-import * as run from '@/stores/run'
 
 setApiBase(API_ORIGIN)
 createApi(auth.getAuthHeader)

@@ -1,4 +1,4 @@
-import { FRESH_FILTERS, type Filters } from '../settings/userSettings'
+import { type Filters, FRESH_FILTERS } from '../settings/userSettings'
 
 export const MAX_HH_ACCOUNTS = 5
 /** How many applications one account may send in a rolling day. */

@@ -1,6 +1,6 @@
-import type { Clock } from '../clock'
-import { endpoint, refuse, type Endpoint } from '../http/endpoint'
 import { optional, text } from '../../shared/fields'
+import type { Clock } from '../clock'
+import { type Endpoint, endpoint, refuse } from '../http/endpoint'
 import type { Person } from '../people'
 import { ACCOUNT_BUDGET, type HhAccount } from './HhAccounts'
 

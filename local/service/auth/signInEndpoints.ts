@@ -1,5 +1,5 @@
-import { endpoint, openEndpoint, refuse, type Endpoint } from '../http/endpoint'
 import { text } from '../../shared/fields'
+import { type Endpoint, endpoint, openEndpoint, refuse } from '../http/endpoint'
 import type { Service } from '../Service'
 import { DEVICE_LIFE_SECONDS, DEVICE_POLL_SECONDS } from './DeviceCodes'
 

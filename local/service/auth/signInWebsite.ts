@@ -1,7 +1,7 @@
 import { escapeHtml } from '../../shared/escapeHtml'
 import { type Call, Router } from '../../shared/http'
-import type { Service } from '../Service'
 import type { Person } from '../people'
+import type { Service } from '../Service'
 import { buttonForm, formValue, paragraph, redirect, sendPage } from '../website/pages'
 
 /** Whom to sign in, and what to do about it. */

@@ -1,5 +1,5 @@
-import { endpoint, type Endpoint } from '../http/endpoint'
 import { oneOf, optional, record, text } from '../../shared/fields'
+import { type Endpoint, endpoint } from '../http/endpoint'
 import type { Service } from '../Service'
 import { picture } from './picture'
 

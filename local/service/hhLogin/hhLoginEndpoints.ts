@@ -1,5 +1,5 @@
-import { endpoint, refuse, type Endpoint } from '../http/endpoint'
 import { nullable, oneOf, optional, text, whole } from '../../shared/fields'
+import { type Endpoint, endpoint, refuse } from '../http/endpoint'
 import type { Person } from '../people'
 import { qrPicture } from '../pictures/qrPicture'
 import type { Service } from '../Service'

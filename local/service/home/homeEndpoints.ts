@@ -1,8 +1,8 @@
-import { accountLimits } from '../accounts/accountEndpoints'
-import { ACCOUNT_BUDGET, NO_ACTIVITY, type Activity } from '../accounts/HhAccounts'
-import type { Clock } from '../clock'
-import { endpoint, refuse, type Endpoint } from '../http/endpoint'
 import { oneOf, text, whole } from '../../shared/fields'
+import { accountLimits } from '../accounts/accountEndpoints'
+import { ACCOUNT_BUDGET, type Activity, NO_ACTIVITY } from '../accounts/HhAccounts'
+import type { Clock } from '../clock'
+import { type Endpoint, endpoint, refuse } from '../http/endpoint'
 import type { Person } from '../people'
 import { FRESH_FILTERS } from '../settings/userSettings'
 

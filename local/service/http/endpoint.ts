@@ -1,6 +1,6 @@
-import { Refusal, type Call } from '../../shared/http'
-import type { Person } from '../people'
 import { problemsOf, problemsOfBody, type Shape, type Values } from '../../shared/fields'
+import { type Call, Refusal } from '../../shared/http'
+import type { Person } from '../people'
 
 export interface Request<B extends Shape, Q extends Shape> extends Omit<Call, 'body' | 'query'> {
   body: Values<B>

@@ -1,5 +1,5 @@
-import { endpoint, refuse, type Endpoint } from '../http/endpoint'
 import { optional, text } from '../../shared/fields'
+import { type Endpoint, endpoint, refuse } from '../http/endpoint'
 import type { Service } from '../Service'
 
 const PROVIDERS = [

@@ -1,6 +1,6 @@
-import type { Clock } from '../clock'
-import { endpoint, refuse, type Endpoint } from '../http/endpoint'
 import { text, whole } from '../../shared/fields'
+import type { Clock } from '../clock'
+import { type Endpoint, endpoint, refuse } from '../http/endpoint'
 import { ServerRun } from './ServerRun'
 
 /** The server's own application runs: a start, the status, and the captcha that one meets. */

@@ -1,5 +1,5 @@
-import { endpoint, refuse, type Endpoint } from '../http/endpoint'
 import { text } from '../../shared/fields'
+import { type Endpoint, endpoint, refuse } from '../http/endpoint'
 
 /** The job board's areas, as far as a local search needs them: id, name, and the id of the area around it. */
 const AREAS: [id: number, name: string, parent?: number][] = [

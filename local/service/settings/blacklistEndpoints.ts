@@ -1,7 +1,7 @@
 import { oneLine } from '../../../shared/src/utils/oneLine'
-import { chosenAccount } from '../accounts/accountEndpoints'
-import { endpoint, refuse, type Endpoint } from '../http/endpoint'
 import { optional, text, whole } from '../../shared/fields'
+import { chosenAccount } from '../accounts/accountEndpoints'
+import { type Endpoint, endpoint, refuse } from '../http/endpoint'
 import type { Person } from '../people'
 
 const plain = (company: string) => oneLine(company).toLowerCase()

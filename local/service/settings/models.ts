@@ -1,5 +1,5 @@
-import { endpoint, refuse, type Endpoint } from '../http/endpoint'
 import { oneOf, optional, text } from '../../shared/fields'
+import { type Endpoint, endpoint, refuse } from '../http/endpoint'
 import type { Person } from '../people'
 
 const DEFAULT_MODEL = 'balance-4'

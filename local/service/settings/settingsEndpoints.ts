@@ -1,8 +1,8 @@
-import { endpoint, type Endpoint } from '../http/endpoint'
 import { flag, nullable, oneOf, optional, text, whole } from '../../shared/fields'
+import { type Endpoint, endpoint } from '../http/endpoint'
 import type { Person } from '../people'
 import { isKnownModel } from './models'
-import { FRESH_FILTERS, type Filters, type PersonSettings } from './userSettings'
+import { type Filters, FRESH_FILTERS, type PersonSettings } from './userSettings'
 
 const words = () => optional(text({ max: 500 }))
 const codes = () => optional(text({ max: 4000 }))

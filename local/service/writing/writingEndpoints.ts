@@ -1,7 +1,7 @@
-import type { Clock } from '../clock'
-import { endpoint, type Endpoint } from '../http/endpoint'
-import { sendEvents } from '../http/eventAnswer'
 import { flag, nullable, optional, text } from '../../shared/fields'
+import type { Clock } from '../clock'
+import { type Endpoint, endpoint } from '../http/endpoint'
+import { sendEvents } from '../http/eventAnswer'
 import type { Person } from '../people'
 
 const THINKING_MS = 1500

@@ -1,7 +1,7 @@
-import type { Call, Router } from '../../shared/http'
 import { text } from '../../shared/fields'
-import { sendPage } from '../boards/BoardWindows'
+import type { Call, Router } from '../../shared/http'
 import { boardPage } from '../boards/boardPage'
+import { sendPage } from '../boards/BoardWindows'
 import { readBody, refuse } from '../body'
 import type { Sidecar } from '../Sidecar'
 

@@ -3,7 +3,7 @@ import { randomBytes } from 'node:crypto'
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { findBrowser } from '../../../src/main/shell/findBrowser'
-import { HANDLED, readBytes, Refusal, Router, type Call } from '../../shared/http'
+import { type Call, HANDLED, readBytes, Refusal, Router } from '../../shared/http'
 import { boardPage, type PageContent } from './boardPage'
 
 export interface WindowOptions {

@@ -1,6 +1,6 @@
 import { oneLine } from '../../../shared/src/utils/oneLine'
-import type { Call, Router } from '../../shared/http'
 import { flag, listOf, oneOf, text } from '../../shared/fields'
+import type { Call, Router } from '../../shared/http'
 import { callService } from '../account/serviceApi'
 import { readBody, refuse } from '../body'
 import type { Sidecar } from '../Sidecar'

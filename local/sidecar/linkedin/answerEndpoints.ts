@@ -1,5 +1,5 @@
-import type { Call, Router } from '../../shared/http'
 import { anything, flag, record, text, whole } from '../../shared/fields'
+import type { Call, Router } from '../../shared/http'
 import { readBody, refuse } from '../body'
 import type { Sidecar } from '../Sidecar'
 import {

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import type { Vacancy } from '../market/Vacancy'
-import { questionsOf, type FormQuestion } from './formQuestions'
+import { type FormQuestion, questionsOf } from './formQuestions'
 
 export type Answer = string | boolean
 

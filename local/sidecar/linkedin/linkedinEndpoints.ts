@@ -1,5 +1,5 @@
-import type { Router } from '../../shared/http'
 import { flag, listOf, nullable, oneOf, optional, record, text, whole } from '../../shared/fields'
+import type { Router } from '../../shared/http'
 import { callService } from '../account/serviceApi'
 import { readBody, refuse } from '../body'
 import { applyParams } from '../runs/runShapes'

@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import type { Router } from '../../shared/http'
 import { flag, listOf, optional, record, text } from '../../shared/fields'
+import type { Router } from '../../shared/http'
 import { readBody, refuse } from '../body'
 import type { Sidecar } from '../Sidecar'
 import type { Board } from '../state/UserState'

@@ -4,7 +4,7 @@ import { searchVacancies } from '../market/searchVacancies'
 import { skipReason } from '../market/skipReason'
 import type { SkipReason, Vacancy } from '../market/Vacancy'
 import type { ApplyParams, HhAccount, Tally, UserState } from '../state/UserState'
-import { progressAt, type Program } from './Run'
+import { type Program, progressAt } from './Run'
 
 export interface ApplyJob {
   user: UserState

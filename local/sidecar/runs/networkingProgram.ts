@@ -1,5 +1,5 @@
 import type { NetworkingParams, NetworkingTally } from '../state/UserState'
-import { progressAt, type Program } from './Run'
+import { type Program, progressAt } from './Run'
 
 const PEOPLE = [
   'Marta Lindqvist',

@@ -1,5 +1,5 @@
-import type { Call, Router } from '../../shared/http'
 import { text } from '../../shared/fields'
+import type { Call, Router } from '../../shared/http'
 import { readBody, refuse } from '../body'
 import type { Sidecar } from '../Sidecar'
 import { applyParams, networkingParams, newTask } from './runShapes'

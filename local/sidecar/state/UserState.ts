@@ -1,5 +1,5 @@
+import { type AnswerHub, emptyHub } from '../linkedin/answerHub'
 import type { SkipReason, Vacancy } from '../market/Vacancy'
-import { emptyHub, type AnswerHub } from '../linkedin/answerHub'
 
 export const BOARDS = ['hh', 'linkedin', 'avito'] as const
 export type Board = (typeof BOARDS)[number]

@@ -1,4 +1,5 @@
 import { applicationEndpoints } from './endpoints/applications'
+import { windowEndpoints } from './endpoints/appWindow'
 import { exportApplicationsCsv } from './endpoints/exportApplicationsCsv'
 import { hhAccountEndpoints } from './endpoints/hhAccounts'
 import { identityEndpoints } from './endpoints/identity'
@@ -12,7 +13,6 @@ import { resumeReviewEndpoints } from './endpoints/resumeReview'
 import { serverRunEndpoints } from './endpoints/serverRuns'
 import { settingsEndpoints } from './endpoints/settings'
 import { vacancyEndpoints } from './endpoints/vacancies'
-import { windowEndpoints } from './endpoints/appWindow'
 
 /** The service's API: one method for each endpoint. All but the reports fail with an `ApiError`. */
 export const api = {

@@ -6,11 +6,11 @@ import {
   fetchJson,
   PAYLOAD_TOO_LARGE_MESSAGE,
   request,
+  type RequestOptions,
   setApiBase,
   setClientVersion,
   setUnauthorizedHandler,
   sseRequest,
-  type RequestOptions,
 } from '.'
 
 const HEALTH = '/api/health'

@@ -1,16 +1,16 @@
 import { t } from '@shared/i18n'
 import {
   normalizeErrorCode,
+  type ParsedDetail,
   parseErrorDetail,
   retryAfterSeconds,
   tooManyRequestsMessage,
-  type ParsedDetail,
 } from '@shared/lib/errorDetail'
 import { checkServiceAvailability } from '@shared/lib/serviceAvailability'
 import { isRecord } from '@shared/utils/isRecord'
 import { ApiError } from './ApiError'
 import { apiBase, authHeader, clientHeaders, handle401 } from './config'
-import { linkAbort, type AbortCause } from './linkAbort'
+import { type AbortCause, linkAbort } from './linkAbort'
 import { DEFAULT_TIMEOUT_MS, timeoutFor } from './timeouts'
 
 /** The server's front refuses bodies over 10 MB; this leaves room for the framing of a form. */

@@ -4,7 +4,7 @@ import { createMemoryHistory, createRouter } from 'vue-router'
 import { rememberTelegramLinked } from '@shared/composables/useTelegramLinkSuggestion'
 import { useToastState } from '@shared/composables/useToast'
 import { logout } from '@shared/lib/session'
-import { json, playService, type PlayedCall } from '../../../test/ui/playedService'
+import { json, type PlayedCall, playService } from '../../../test/ui/playedService'
 import FeedbackInlineButton from './FeedbackInlineButton.vue'
 import FeedbackWidget from './FeedbackWidget.vue'
 

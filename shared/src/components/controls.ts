@@ -1,4 +1,4 @@
-import { computed, nextTick, useAttrs, type AriaAttributes } from 'vue'
+import { type AriaAttributes, computed, nextTick, useAttrs } from 'vue'
 
 /** What a caller may set on the mark of a switch, check box or radio button besides its props. */
 export interface MarkAttributes extends AriaAttributes {

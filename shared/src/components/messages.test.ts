@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { nextTick, ref, type Ref } from 'vue'
+import { nextTick, type Ref, ref } from 'vue'
 import { useToast } from '@shared/composables/useToast'
 import EmptyState from './EmptyState.vue'
 import OfflineBanner from './OfflineBanner.vue'

@@ -1,7 +1,7 @@
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { effectScope, type EffectScope } from 'vue'
-import { json, playService, type PlayedCall } from '../../../test/ui/playedService'
+import { type EffectScope, effectScope } from 'vue'
+import { json, type PlayedCall, playService } from '../../../test/ui/playedService'
 import { useAccountIdentity } from './useAccountIdentity'
 
 let answers: Record<string, () => object>

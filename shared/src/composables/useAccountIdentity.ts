@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
 import type { LocationQuery } from 'vue-router'
-import { api, type AccountIdentity, type LinkedProvider, type SignInProvider } from '@shared/api'
+import { type AccountIdentity, api, type LinkedProvider, type SignInProvider } from '@shared/api'
 import { t } from '@shared/i18n'
 import { refreshApplyStatusNow } from '@shared/lib/applyStatusStore'
 import { failureText } from '@shared/lib/failureText'

@@ -1,6 +1,6 @@
-import { getCurrentScope, onScopeDispose, ref, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
+import { getCurrentScope, type MaybeRefOrGetter, onScopeDispose, ref, shallowRef, toValue, watch } from 'vue'
 import { api } from '@shared/api'
-import { parseSuggestResponse, type AreaSuggestion } from '@shared/lib/areas'
+import { type AreaSuggestion, parseSuggestResponse } from '@shared/lib/areas'
 import { useLatest } from './useLatest'
 
 interface AreaSuggestOptions {

@@ -1,4 +1,4 @@
-import { onScopeDispose, toValue, watch, type MaybeRefOrGetter } from 'vue'
+import { type MaybeRefOrGetter, onScopeDispose, toValue, watch } from 'vue'
 
 let locks = 0
 let savedOverflow = ''

@@ -1,7 +1,7 @@
 /* eslint-disable vue/one-component-per-file */
 import { mount } from '@vue/test-utils'
 import { afterEach, expect, it } from 'vitest'
-import { defineComponent, nextTick, ref, useTemplateRef, type Ref } from 'vue'
+import { defineComponent, nextTick, type Ref, ref, useTemplateRef } from 'vue'
 import { useBodyScrollLock } from './useBodyScrollLock'
 import { hasActiveDialog, useFocusTrap } from './useFocusTrap'
 

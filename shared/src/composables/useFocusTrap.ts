@@ -1,4 +1,4 @@
-import { computed, nextTick, onScopeDispose, readonly, ref, toValue, watch, type MaybeRefOrGetter } from 'vue'
+import { computed, type MaybeRefOrGetter, nextTick, onScopeDispose, readonly, ref, toValue, watch } from 'vue'
 
 export interface FocusTrapOptions {
   /** The element that holds the layer. */

@@ -1,4 +1,4 @@
-import { onScopeDispose, readonly, ref, type Ref } from 'vue'
+import { onScopeDispose, readonly, type Ref, ref } from 'vue'
 
 /** True while the window is at least that wide. */
 export function useIsDesktop(breakpointPx = 769): Readonly<Ref<boolean>> {

@@ -1,4 +1,4 @@
-import { getCurrentScope, onScopeDispose, toValue, type MaybeRefOrGetter } from 'vue'
+import { getCurrentScope, type MaybeRefOrGetter, onScopeDispose, toValue } from 'vue'
 
 /**
  * "The latest request wins": whoever waits for an answer that a newer request, a reset or the end of the

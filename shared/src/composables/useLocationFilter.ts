@@ -1,7 +1,7 @@
 import { computed, readonly, ref, shallowRef } from 'vue'
 import { api } from '@shared/api'
 import { t } from '@shared/i18n'
-import { readAreaLabels, rememberAreaLabel, windowStorage, type LabelStorage } from '@shared/lib/areaLabels'
+import { type LabelStorage, readAreaLabels, rememberAreaLabel, windowStorage } from '@shared/lib/areaLabels'
 import {
   assembleAreaCodes,
   COUNTRY_BY_CODE,

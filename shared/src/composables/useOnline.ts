@@ -1,4 +1,4 @@
-import { getCurrentScope, onScopeDispose, readonly, ref, type Ref } from 'vue'
+import { getCurrentScope, onScopeDispose, readonly, type Ref, ref } from 'vue'
 
 /** Whether the platform reports the network as reachable. */
 export function useOnline(): Readonly<Ref<boolean>> {

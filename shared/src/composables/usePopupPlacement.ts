@@ -1,4 +1,4 @@
-import { readonly, ref, toValue, watch, type MaybeRefOrGetter } from 'vue'
+import { type MaybeRefOrGetter, readonly, ref, toValue, watch } from 'vue'
 
 /** Between the box and its list. */
 const GAP = 4

@@ -1,4 +1,4 @@
-import { onScopeDispose, toValue, watch, type MaybeRefOrGetter } from 'vue'
+import { type MaybeRefOrGetter, onScopeDispose, toValue, watch } from 'vue'
 
 /** Keeps the focused field of a scrolling area in view while the area changes size, as a keyboard makes it do. */
 export function useRevealFocusedInput(

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { useSerialPoll, type SerialPollOptions } from './useSerialPoll'
+import { type SerialPollOptions, useSerialPoll } from './useSerialPoll'
 
 beforeEach(() => void vi.useFakeTimers({ now: 0 }))
 afterEach(() => void vi.useRealTimers())

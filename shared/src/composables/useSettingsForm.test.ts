@@ -4,9 +4,9 @@ import { defineComponent, h } from 'vue'
 import { createMemoryHistory, createRouter, RouterView } from 'vue-router'
 import type { UserSettings } from '@shared/api'
 import { resetServerQueries } from '@shared/lib/serverQuery'
-import { json, playService, type PlayedCall } from '../../../test/ui/playedService'
+import { json, type PlayedCall, playService } from '../../../test/ui/playedService'
 import { serializeSettings } from './useDirtyTracker'
-import { useSettingsForm, type SettingsFormOptions } from './useSettingsForm'
+import { type SettingsFormOptions, useSettingsForm } from './useSettingsForm'
 
 type SettingsForm = ReturnType<typeof useSettingsForm>
 

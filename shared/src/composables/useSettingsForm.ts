@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, readonly, ref, watch } from 'vue'
 import {
-  api,
   type AccountSettings,
+  api,
   type ModelSetting,
   type NotificationPrefs,
   type ResumeBoostStatus,

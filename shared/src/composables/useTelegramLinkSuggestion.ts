@@ -1,4 +1,4 @@
-import { computed, ref, toValue, watch, type MaybeRefOrGetter } from 'vue'
+import { computed, type MaybeRefOrGetter, ref, toValue, watch } from 'vue'
 import { api } from '@shared/api'
 import { sessionEpoch } from '@shared/lib/serverStateBus'
 import { useLatest } from './useLatest'

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { nextTick, ref } from 'vue'
-import { json, playService, type PlayedCall } from '../../../test/ui/playedService'
+import { json, type PlayedCall, playService } from '../../../test/ui/playedService'
 
 let calls: PlayedCall[]
 /** What the service answers; a promise keeps the request on its way. */

@@ -1,4 +1,4 @@
-import { effectScope, readonly, ref, shallowRef, watch, type ShallowRef } from 'vue'
+import { effectScope, readonly, ref, type ShallowRef, shallowRef, watch } from 'vue'
 import type { ApplyStatus } from '@shared/api'
 import { t } from '@shared/i18n'
 import { isTaskAlive } from './applyState'

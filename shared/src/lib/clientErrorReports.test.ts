@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { playService, type PlayedCall } from '../../../test/ui/playedService'
+import { type PlayedCall, playService } from '../../../test/ui/playedService'
 import { sendClientError } from './clientErrorReports'
 
 let calls: PlayedCall[]

@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { createApp, h, type Component } from 'vue'
+import { type Component, createApp, h } from 'vue'
 import { installGlobalErrorHandling } from './errorHandling'
 import { lazyComponent, type LazyComponentOptions } from './lazyComponent'
 

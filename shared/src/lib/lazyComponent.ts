@@ -1,4 +1,4 @@
-import { defineAsyncComponent, type AsyncComponentLoader, type Component } from 'vue'
+import { type AsyncComponentLoader, type Component, defineAsyncComponent } from 'vue'
 import AsyncLoadState from '@shared/components/AsyncLoadState.vue'
 import { reportClientError } from './errorHandling'
 

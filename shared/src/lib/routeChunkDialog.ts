@@ -1,5 +1,5 @@
-import { t } from '@shared/i18n'
 import './routeChunkDialog.css'
+import { t } from '@shared/i18n'
 
 export const OVERLAY_ID = 'yvo-route-chunk-error'
 /** Marks what the dialog made inert, so that closing it frees nothing else. */

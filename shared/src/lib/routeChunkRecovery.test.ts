@@ -1,7 +1,7 @@
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
-import { sharedRoutesFor, type SharedRoute } from '@shared/routes/sharedRoutes'
+import { type SharedRoute, sharedRoutesFor } from '@shared/routes/sharedRoutes'
 import { isLeaveGranted } from './leaveQuestion'
 import { installRouteChunkRecovery, isRouteChunkLoadError, OVERLAY_ID } from './routeChunkRecovery'
 

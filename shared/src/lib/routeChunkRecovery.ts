@@ -1,6 +1,6 @@
 import type { Router } from 'vue-router'
 import { leaveWithoutQuestion } from './leaveQuestion'
-import { showRecoveryDialog, type RecoveryDialog } from './routeChunkDialog'
+import { type RecoveryDialog, showRecoveryDialog } from './routeChunkDialog'
 
 export const ROUTE_CHUNK_TIMEOUT_MS = 45_000
 

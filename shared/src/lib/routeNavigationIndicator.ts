@@ -1,6 +1,6 @@
+import './routeNavigationIndicator.css'
 import type { Router } from 'vue-router'
 import { t } from '@shared/i18n'
-import './routeNavigationIndicator.css'
 
 const INDICATOR_ID = 'yvo-route-navigation-indicator'
 const DELAY_MS = 80

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { interfaceLanguage } from '@shared/i18n'
-import { json, playService, type PlayedCall } from '../../../test/ui/playedService'
+import { json, type PlayedCall, playService } from '../../../test/ui/playedService'
 import { dashboardQuery, modelsQuery, resumesQuery, settingsQuery } from './serverQueries'
 import { resetServerQueries } from './serverQuery'
 import { notifyServerStateEvent } from './serverStateBus'

@@ -1,4 +1,4 @@
-import { shallowRef, type ShallowRef } from 'vue'
+import { type ShallowRef, shallowRef } from 'vue'
 
 /** A server read that the whole window shares. */
 export interface ServerQuery<T> {

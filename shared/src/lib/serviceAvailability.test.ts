@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { HUNG, json, playService, type PlayedCall } from '../../../test/ui/playedService'
+import { HUNG, json, type PlayedCall, playService } from '../../../test/ui/playedService'
 import {
   checkServiceAvailability,
   recheckServiceAfterReconnect,

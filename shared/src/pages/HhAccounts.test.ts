@@ -2,7 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createApi, type HhSession } from '@shared/api'
 import LoginForm from '@shared/components/account/hh/LoginForm.vue'
-import { json, playService, type PlayedCall } from '../../../test/ui/playedService'
+import { json, type PlayedCall, playService } from '../../../test/ui/playedService'
 import HhAccounts from './HhAccounts.vue'
 
 const confetti = vi.hoisted(() => vi.fn())

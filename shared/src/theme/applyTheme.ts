@@ -1,5 +1,6 @@
 import {
   accessibleMutedColor,
+  type ContrastDirection,
   DARK_GLASS_ALPHA,
   darkestLightSurface,
   hexToRgb,
@@ -8,7 +9,6 @@ import {
   luminance,
   MIN_CONTRAST,
   rgbaVar,
-  type ContrastDirection,
 } from './colors'
 import { WEB_DARK_PALETTE, WEB_LIGHT_PALETTE } from './palettes'
 import { readStoredMode, resolveEffective, type ThemeMode } from './storedMode'

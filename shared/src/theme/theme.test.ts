@@ -6,8 +6,8 @@ import {
   ensureContrast,
   initThemeMode,
   parseColor,
-  setThemeMode,
   type Rgb,
+  setThemeMode,
 } from '.'
 import ThemeToggle from './ThemeToggle.vue'
 

@@ -1,8 +1,8 @@
 import { afterEach, expect, it } from 'vitest'
+import { maskIdentifier } from '@shared/components/account/hh/maskIdentifier'
 import { setInterfaceLanguage } from '@shared/i18n'
 import { clampInt } from './clampInt'
 import { formatMonthLabel, formatMonthLabelLong } from './formatMonthLabel'
-import { maskIdentifier } from '@shared/components/account/hh/maskIdentifier'
 import { pluralRu } from './pluralRu'
 
 afterEach(() => setInterfaceLanguage('ru'))

@@ -1,6 +1,6 @@
+import { bridgeScripts } from '../../bridge/bridgeScripts'
 import type { PushChannel } from '../../bridge/channels'
 import { CALL_CHANNELS } from '../../bridge/channels'
-import { bridgeScripts } from '../../bridge/bridgeScripts'
 import type { WindowReport } from '../../bridge/guardScript'
 import type { PageSession } from './PageSession'
 

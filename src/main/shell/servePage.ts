@@ -1,5 +1,5 @@
-import type Protocol from 'devtools-protocol'
 import { pathToFileURL } from 'node:url'
+import type Protocol from 'devtools-protocol'
 import { readPageFile } from './pageFiles'
 import type { PageSession } from './PageSession'
 import type { WindowEvents } from './types'

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { jwtOf, playSidecar, refusal } from '../../../test/ui/playedSidecar'
 import { SidecarClient } from '@/lib/SidecarClient'
 import { createApi } from '@shared/api'
+import { jwtOf, playSidecar, refusal } from '../../../test/ui/playedSidecar'
 import {
   AUTH_REQUIRED_EVENT,
   getAuthenticatedAccountId,

@@ -1,5 +1,5 @@
-import { decodeJwtPayload, jwtStatus, logout as resetSession } from '@shared/lib/session'
 import { shallowReactive } from 'vue'
+import { decodeJwtPayload, jwtStatus, logout as resetSession } from '@shared/lib/session'
 
 /** The window event that sends the user to the sign-in page. */
 export const AUTH_REQUIRED_EVENT = 'desktop-auth-required'

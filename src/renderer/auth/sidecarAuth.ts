@@ -1,5 +1,5 @@
 import { desktopBridge } from '@/lib/desktopBridge'
-import { SidecarClient, SidecarRequestError, type SidecarAuthSession } from '@/lib/SidecarClient'
+import { type SidecarAuthSession, SidecarClient, SidecarRequestError } from '@/lib/SidecarClient'
 import { accountIdOf, authState, getAuthHeader, isAuthenticated, requireLogin, takeToken } from './authState'
 
 interface AuthSync {

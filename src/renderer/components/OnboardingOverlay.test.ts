@@ -1,10 +1,10 @@
 import { mount } from '@vue/test-utils'
 import { beforeEach, expect, it } from 'vitest'
-import { json, playService, type PlayedCall } from '../../../test/ui/playedService'
-import { jwtOf, playSidecar } from '../../../test/ui/playedSidecar'
 import { initAuth } from '@/auth'
-import { useOnboardingGate } from './intro/useOnboardingGate'
 import { checkOnboardingGate } from '@/lib/onboardingGate'
+import { json, type PlayedCall, playService } from '../../../test/ui/playedService'
+import { jwtOf, playSidecar } from '../../../test/ui/playedSidecar'
+import { useOnboardingGate } from './intro/useOnboardingGate'
 import OnboardingOverlay from './OnboardingOverlay.vue'
 
 const KEY = 'yvo_desktop_onboarded:42'

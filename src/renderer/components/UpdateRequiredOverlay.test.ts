@@ -1,8 +1,8 @@
 import { mount } from '@vue/test-utils'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
-import type { DesktopUpdateStatus } from '../../bridge/channels'
 import { registerWritingLeaveGuard } from '@/lib/writingLeaveGuard'
+import type { DesktopUpdateStatus } from '../../bridge/channels'
 import UpdateRequiredOverlay from './UpdateRequiredOverlay.vue'
 
 const DOWNLOAD = 'https://zelvora.example/desktop'

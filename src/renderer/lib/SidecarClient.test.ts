@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { SidecarClient, SidecarRequestError, type ApplyParams } from './SidecarClient'
+import { type ApplyParams, SidecarClient, SidecarRequestError } from './SidecarClient'
 
 const client = new SidecarClient({ port: 4711, token: 'secret' })
 const respond = vi.fn<(url: string, init: RequestInit) => Promise<Response>>()

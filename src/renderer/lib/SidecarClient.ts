@@ -1,10 +1,10 @@
-import type { BrowserInstallStatus, SidecarAuthSession, SidecarHealth } from './sidecar/connectionRecords'
 import type {
   FunnelRefreshAnswer,
   HhAccount,
   HhCoverLetterMode,
   PlatformLoginStatus,
 } from './sidecar/accountRecords'
+import type { BrowserInstallStatus, SidecarAuthSession, SidecarHealth } from './sidecar/connectionRecords'
 import type {
   AnswerOwner,
   CandidateQuestionnaire,
@@ -43,6 +43,7 @@ import type {
   TaskAnswer,
   TaskList,
 } from './sidecar/runRecords'
+import { SidecarRequestError, SidecarTransport } from './sidecar/SidecarTransport'
 import type {
   PublicationAttempt,
   WritingContent,
@@ -51,7 +52,6 @@ import type {
   WritingListFilters,
   WritingVersionPage,
 } from './sidecar/writingRecords'
-import { SidecarRequestError, SidecarTransport } from './sidecar/SidecarTransport'
 
 export { isTasksUnfinished, SidecarRequestError, type SidecarRequestInit } from './sidecar/SidecarTransport'
 export type * from './sidecar/accountRecords'

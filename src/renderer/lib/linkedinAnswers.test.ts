@@ -3,9 +3,9 @@ import {
   applicationUrl,
   clearLinkedInAnswerDrafts,
   keepLinkedInAnswerDraft,
+  type LinkedInAnswerDraft,
   linkedInAnswerDraftEpoch,
   takeLinkedInAnswerDraft,
-  type LinkedInAnswerDraft,
 } from './linkedinAnswers'
 
 const JOB = 'https://www.linkedin.com/jobs/view/123/'

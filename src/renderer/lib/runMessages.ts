@@ -1,8 +1,8 @@
-import type { PlatformKey } from './SidecarClient'
 import { MARKETING_STATS } from '@shared/constants/marketingStats'
 import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
 import { rollingWindowHoursLabel } from '@shared/utils/rollingWindowHoursLabel'
+import type { PlatformKey } from './SidecarClient'
 
 export const PLATFORM_LABEL: Readonly<Record<PlatformKey, string>> = {
   hh: HH_SITE,

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from 'vitest'
 import type { SidecarTask } from './SidecarClient'
-import { notificationForTaskTransition, taskTitle, TaskNotificationTracker } from './taskNotifications'
+import { notificationForTaskTransition, TaskNotificationTracker, taskTitle } from './taskNotifications'
 
 const task = (fields: Partial<SidecarTask> = {}): SidecarTask => ({
   task_id: 'a',

@@ -1,9 +1,9 @@
-import type { SidecarTask } from './SidecarClient'
-import { PLATFORM_LABEL } from './runMessages'
 import { networkingTitle, taskParams, writtenText } from '@/components/tasks/taskParams'
 import { isFinishedTask } from '@/stores/run'
 import { t } from '@shared/i18n'
 import type { NotificationPayload } from '../../bridge/channels'
+import { PLATFORM_LABEL } from './runMessages'
+import type { SidecarTask } from './SidecarClient'
 
 const ATTENTION_MEMBERS = ['type', 'message', 'detail', 'title'] as const
 

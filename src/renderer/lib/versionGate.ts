@@ -1,5 +1,5 @@
 import { api } from '@shared/api'
-import { API_ORIGIN } from './server'
+import { API_ORIGIN } from './apiOrigin'
 
 export interface VersionGate {
   /** True only when the client is certainly older than the service serves. */

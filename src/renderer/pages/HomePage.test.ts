@@ -1,12 +1,12 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
-import { useToastState } from '@shared/composables/useToast'
-import { HUNG } from '../../../test/ui/playedService'
-import { playSidecar, refusal } from '../../../test/ui/playedSidecar'
 import { initAuth } from '@/auth'
 import type { HhAccount, SidecarHealth } from '@/lib/SidecarClient'
 import { resetRunStore, useRunStore } from '@/stores/run'
+import { useToastState } from '@shared/composables/useToast'
+import { HUNG } from '../../../test/ui/playedService'
+import { playSidecar, refusal } from '../../../test/ui/playedSidecar'
 import HomePage from './HomePage.vue'
 
 let sidecar: ReturnType<typeof playSidecar>

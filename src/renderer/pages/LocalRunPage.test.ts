@@ -1,10 +1,10 @@
 import { mount, type VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { initAuth } from '@/auth'
+import { resetRunStore, useRunStore } from '@/stores/run'
 import { useToastState } from '@shared/composables/useToast'
 import { json } from '../../../test/ui/playedService'
 import { playSidecar, refusal } from '../../../test/ui/playedSidecar'
-import { initAuth } from '@/auth'
-import { resetRunStore, useRunStore } from '@/stores/run'
 import LocalRunPage from './LocalRunPage.vue'
 
 const ACCOUNTS = [

@@ -1,12 +1,12 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
+import { getAuthHeader, initAuth } from '@/auth'
+import { resetRunStore } from '@/stores/run'
 import { useToastState } from '@shared/composables/useToast'
 import { HUNG } from '../../../test/ui/playedService'
 import { jwtOf, playSidecar, refusal } from '../../../test/ui/playedSidecar'
 import type { DeviceLoginEvent } from '../../bridge/channels'
-import { getAuthHeader, initAuth } from '@/auth'
-import { resetRunStore } from '@/stores/run'
 import LoginPage from './LoginPage.vue'
 
 const NEW = jwtOf('42', 'new')

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest'
-import { jwtOf, playSidecar } from '../../../test/ui/playedSidecar'
 import { initAuth } from '@/auth'
 import { FOOTER_SECTIONS, SECTIONS } from '@/navigation'
+import { jwtOf, playSidecar } from '../../../test/ui/playedSidecar'
 import { createAppRouter, installAuthGuard } from '.'
 
 let sidecar: ReturnType<typeof playSidecar>

@@ -1,10 +1,10 @@
 import type { RouteRecordRaw } from 'vue-router'
-import { plannedPage } from '@shared/pages/plannedPage'
-import { sharedRoutesFor } from '@shared/routes/sharedRoutes'
-import { withChunkTimeout } from '@shared/lib/routeChunkRecovery'
-import { t } from '@shared/i18n'
 import HomePage from '@/pages/HomePage.vue'
 import LoginPage from '@/pages/LoginPage.vue'
+import { t } from '@shared/i18n'
+import { withChunkTimeout } from '@shared/lib/routeChunkRecovery'
+import { plannedPage } from '@shared/pages/plannedPage'
+import { sharedRoutesFor } from '@shared/routes/sharedRoutes'
 
 /** Every address of the window: its own pages, those it shares with the service's other front ends, and the rest. */
 export const routes: RouteRecordRaw[] = [

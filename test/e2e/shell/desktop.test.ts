@@ -1,8 +1,8 @@
 import { chmodSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
-import { startDesktop, type Desktop } from './startDesktop'
 import { startNotificationService } from '../harness/notificationService'
+import { type Desktop, startDesktop } from './startDesktop'
 import { PAGE_FOLDER, PlayedHost, until } from './startShell'
 
 const QUESTION = {

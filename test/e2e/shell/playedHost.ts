@@ -1,6 +1,6 @@
 import { createInterface } from 'node:readline'
-import { createShell } from '../../../src/main/shell/createShell'
 import type { CallChannel } from '../../../src/bridge/channels'
+import { createShell } from '../../../src/main/shell/createShell'
 import type { ShellWindow } from '../../../src/main/shell/types'
 
 /**

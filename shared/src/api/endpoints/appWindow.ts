@@ -1,5 +1,5 @@
 import { CLIENT_PLATFORM, clientBuild } from '@shared/api/config'
-import { get, send, type Envelope } from './call'
+import { type Envelope, get, send } from './call'
 
 export interface DesktopMinVersion {
   min_version?: string | null

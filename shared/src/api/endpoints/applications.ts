@@ -1,6 +1,6 @@
 import { AI_FAILURE_IS_FINAL, retainedOperation } from '@shared/api/retainedOperations'
 import { timeoutFor } from '@shared/api/timeouts'
-import { get, idempotencyKey, path, query, send, type Envelope } from './call'
+import { type Envelope, get, idempotencyKey, path, query, send } from './call'
 
 export type FunnelOutcome = 'viewed' | 'invited' | 'interview' | 'offer' | 'declined'
 /** "sent" is never stored: it is an application without an outcome. */

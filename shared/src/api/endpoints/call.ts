@@ -1,5 +1,5 @@
-import { notifyServerStateEvent, type ServerStateEvent } from '@shared/lib/serverStateBus'
 import { request, type RequestOptions } from '@shared/api/request'
+import { notifyServerStateEvent, type ServerStateEvent } from '@shared/lib/serverStateBus'
 
 /** Many answers refuse with status 200: `ok` false, a machine code and sometimes words for the user. */
 export interface Envelope {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { onServerStateEvent, type ServerStateEvent } from '@shared/lib/serverStateBus'
-import { HUNG, json, playService, type PlayedCall } from '../../../../test/ui/playedService'
+import { HUNG, json, type PlayedCall, playService } from '../../../../test/ui/playedService'
 import { api, ApiError, createApi, setApiBase, setUnauthorizedHandler } from '..'
 
 const onUnauthorized = vi.fn()

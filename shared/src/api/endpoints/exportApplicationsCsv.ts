@@ -1,8 +1,8 @@
-import { t } from '@shared/i18n'
-import { retryAfterSeconds, tooManyRequestsMessage } from '@shared/lib/errorDetail'
 import { ApiError } from '@shared/api/ApiError'
 import { apiBase, handle401 } from '@shared/api/config'
 import { localizeNetworkError, readErrorAnswer, serviceHeaders } from '@shared/api/request'
+import { t } from '@shared/i18n'
+import { retryAfterSeconds, tooManyRequestsMessage } from '@shared/lib/errorDetail'
 
 /** Saves the whole history as "applications.csv". A long one takes its time, so there is no limit. */
 export async function exportApplicationsCsv(): Promise<void> {

@@ -1,5 +1,5 @@
 import { timeoutFor } from '@shared/api/timeouts'
-import { announced, get, path, send, type CallContext, type Envelope } from './call'
+import { announced, type CallContext, type Envelope, get, path, send } from './call'
 
 /** The protective pause of an HH account after the job board's own limit. */
 export interface HhApplyLimit {

@@ -1,4 +1,4 @@
-import { get, path, query, send, type CallContext } from './call'
+import { type CallContext, get, path, query, send } from './call'
 
 export interface AccountIdentity {
   user_id: number

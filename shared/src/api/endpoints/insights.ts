@@ -1,4 +1,4 @@
-import { get, query, send, type CallContext, type Envelope } from './call'
+import { type CallContext, type Envelope, get, query, send } from './call'
 import type { NamedCount } from './serverRuns'
 
 export interface ReplyEvent {

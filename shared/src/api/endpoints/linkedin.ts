@@ -1,7 +1,7 @@
 import type { RequestOptions } from '@shared/api/request'
 import { retainedOperation } from '@shared/api/retainedOperations'
 import { timeoutFor } from '@shared/api/timeouts'
-import { idempotencyKey, send, type Envelope } from './call'
+import { type Envelope, idempotencyKey, send } from './call'
 
 /** The audit's findings; every one of them may be missing. */
 export interface LinkedInAuditResult {

@@ -1,5 +1,5 @@
 import { timeoutFor } from '@shared/api/timeouts'
-import { announced, get, send, type Envelope } from './call'
+import { announced, type Envelope, get, send } from './call'
 
 export interface ModelEntry {
   id: string

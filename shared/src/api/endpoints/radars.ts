@@ -1,5 +1,5 @@
 import { retainedOperation } from '@shared/api/retainedOperations'
-import { get, idempotencyKey, path, send, type Envelope } from './call'
+import { type Envelope, get, idempotencyKey, path, send } from './call'
 
 export type RadarMode = 'notify' | 'apply'
 

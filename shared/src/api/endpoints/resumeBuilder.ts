@@ -1,6 +1,6 @@
 import { AI_FAILURE_IS_FINAL, retainedOperation } from '@shared/api/retainedOperations'
 import { timeoutFor } from '@shared/api/timeouts'
-import { get, idempotencyKey, path, send, type CallContext, type Envelope } from './call'
+import { type CallContext, type Envelope, get, idempotencyKey, path, send } from './call'
 
 export interface MonthYear {
   month: number

@@ -1,5 +1,5 @@
 import { timeoutFor } from '@shared/api/timeouts'
-import { get, query, send, type CallContext, type Envelope } from './call'
+import { type CallContext, type Envelope, get, query, send } from './call'
 
 /** Raising the HH resume in the board's search. */
 export interface ResumeBoostStatus {

@@ -1,7 +1,7 @@
 import { sseRequest } from '@shared/api/request'
 import { retainedOperation } from '@shared/api/retainedOperations'
 import { timeoutFor } from '@shared/api/timeouts'
-import { get, idempotencyKey, path, query, send, type Envelope } from './call'
+import { type Envelope, get, idempotencyKey, path, query, send } from './call'
 
 /** One of the user's resumes on HH. */
 export interface JobBoardResume {

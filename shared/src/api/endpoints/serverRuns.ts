@@ -1,6 +1,6 @@
 import { retainedOperation } from '@shared/api/retainedOperations'
 import type { FunnelStage, HistorySlice } from './applications'
-import { get, idempotencyKey, send, type CallContext, type Envelope } from './call'
+import { type CallContext, type Envelope, get, idempotencyKey, send } from './call'
 import type { HhApplyBudget, HhApplyLimit } from './hhAccounts'
 
 export interface ApplyStartRequest {

@@ -1,6 +1,6 @@
 import { retainedOperation } from '@shared/api/retainedOperations'
 import { timeoutFor } from '@shared/api/timeouts'
-import { announced, get, idempotencyKey, path, query, send, type Envelope } from './call'
+import { announced, type Envelope, get, idempotencyKey, path, query, send } from './call'
 
 /** The record of search filters as a save sends it. Lists of choices are comma-joined codes. */
 export interface FiltersPayload {

@@ -1,7 +1,7 @@
 import { request } from '@shared/api/request'
 import { retainedOperation } from '@shared/api/retainedOperations'
 import { timeoutFor } from '@shared/api/timeouts'
-import { announced, get, idempotencyKey, path, query, send, type Envelope } from './call'
+import { announced, type Envelope, get, idempotencyKey, path, query, send } from './call'
 
 export type VacancyId = string | number
 

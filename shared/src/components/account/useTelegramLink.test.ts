@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { effectScope, nextTick, ref, type EffectScope } from 'vue'
+import { type EffectScope, effectScope, nextTick, ref } from 'vue'
+import { useTelegramLinkSuggestion } from '@shared/composables/useTelegramLinkSuggestion'
 import { readHhAccountTransferToken, storeHhAccountTransferToken } from '@shared/lib/hhAccountTransfer'
 import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
-import { json, playService, type PlayedCall } from '../../../../test/ui/playedService'
+import { json, type PlayedCall, playService } from '../../../../test/ui/playedService'
 import { useTelegramLink } from './useTelegramLink'
-import { useTelegramLinkSuggestion } from '@shared/composables/useTelegramLinkSuggestion'
 
 let status: () => object
 let me: () => object

@@ -1,13 +1,13 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { api } from '@shared/api'
+import { useLatest } from '@shared/composables/useLatest'
+import { useSerialPoll } from '@shared/composables/useSerialPoll'
+import { rememberTelegramLinked } from '@shared/composables/useTelegramLinkSuggestion'
 import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
 import { clearHhAccountTransferToken, readHhAccountTransferToken } from '@shared/lib/hhAccountTransfer'
 import { openExternalUrl } from '@shared/utils/externalLinks'
-import { useLatest } from '@shared/composables/useLatest'
-import { useSerialPoll } from '@shared/composables/useSerialPoll'
-import { rememberTelegramLinked } from '@shared/composables/useTelegramLinkSuggestion'
 
 const LINK_POLL_MS = 3000
 const LINK_POLL_DEADLINE_MS = 20 * 60_000

@@ -1,15 +1,15 @@
 import { computed, onScopeDispose, readonly, ref, watch } from 'vue'
 import { api } from '@shared/api'
-import { t } from '@shared/i18n'
-import { downscaleImage, SCREENSHOT_SOURCE_MAX } from '@shared/lib/downscaleImage'
-import { clearFeedbackDraft, feedbackDelivery, feedbackDraft } from './feedbackDraft'
-import { failureText } from '@shared/lib/failureText'
-import { newFeedbackRequestId } from './feedbackRequestId'
-import { sessionEpoch } from '@shared/lib/serverStateBus'
 import { useFeedback } from '@shared/composables/useFeedback'
 import { useLatest } from '@shared/composables/useLatest'
 import { useTelegramLinkSuggestion } from '@shared/composables/useTelegramLinkSuggestion'
 import { useToast } from '@shared/composables/useToast'
+import { t } from '@shared/i18n'
+import { downscaleImage, SCREENSHOT_SOURCE_MAX } from '@shared/lib/downscaleImage'
+import { failureText } from '@shared/lib/failureText'
+import { sessionEpoch } from '@shared/lib/serverStateBus'
+import { clearFeedbackDraft, feedbackDelivery, feedbackDraft } from './feedbackDraft'
+import { newFeedbackRequestId } from './feedbackRequestId'
 
 const CLOSE_AFTER_SUCCESS_MS = 4000
 

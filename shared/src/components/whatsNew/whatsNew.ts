@@ -1,5 +1,5 @@
-import { RELEASE_NOTES, type Release } from './releaseNotes'
 import { interfaceLanguage } from '@shared/i18n'
+import { type Release, RELEASE_NOTES } from './releaseNotes'
 
 /** The newest release that somebody at this computer has seen. It belongs to the window, not to an account. */
 export const WHATS_NEW_SEEN_KEY = 'yvo_whats_new_seen'

@@ -5,14 +5,14 @@ import { basename, join } from 'node:path'
 import { Listeners } from '../Listeners'
 import type { UpdateClient, UpdateClientEvents, UpdateClientOptions } from '../types'
 import { downloadArchive } from './downloadArchive'
-import { isNewer, readFeed, type Offer } from './feed'
+import { isNewer, type Offer, readFeed } from './feed'
 import {
   archiveFolder,
   CURRENT_LINK,
+  type Installation,
   LAUNCHER,
   readRelease,
   VERSIONS_FOLDER,
-  type Installation,
 } from './installation'
 import { unpackArchive } from './unpackArchive'
 

@@ -1,8 +1,8 @@
+import { flushPromises, mount, type VueWrapper } from '@vue/test-utils'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { initAuth } from '@/auth'
 import type { LinkedInAnswerHub, LinkedInScreeningQuestion } from '@/lib/SidecarClient'
 import { resetRunStore, useRunStore } from '@/stores/run'
-import { flushPromises, mount, type VueWrapper } from '@vue/test-utils'
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { playSidecar, refusal } from '../../../../test/ui/playedSidecar'
 import LinkedInAnswersPanel from './LinkedInAnswersPanel.vue'
 

@@ -1,8 +1,8 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, it } from 'vitest'
 import { initAuth } from '@/auth'
 import { resetRunStore } from '@/stores/run'
 import { useToastState } from '@shared/composables/useToast'
-import { flushPromises, mount } from '@vue/test-utils'
-import { afterEach, beforeEach, expect, it } from 'vitest'
 import { playSidecar, refusal } from '../../../../test/ui/playedSidecar'
 import LinkedInDiagnostics from './LinkedInDiagnostics.vue'
 

@@ -1,5 +1,5 @@
-import type { LinkedInAnswer, LinkedInScreeningQuestion, SavedLinkedInAnswer } from '@/lib/SidecarClient'
 import { applicationUrl } from '@/lib/linkedinAnswers'
+import type { LinkedInAnswer, LinkedInScreeningQuestion, SavedLinkedInAnswer } from '@/lib/SidecarClient'
 import { t } from '@shared/i18n'
 
 /** The questions on which one application stopped. */

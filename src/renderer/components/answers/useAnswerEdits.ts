@@ -1,15 +1,15 @@
+import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
+import {
+  keepLinkedInAnswerDraft,
+  type LinkedInAnswerDraft,
+  linkedInAnswerDraftEpoch,
+  takeLinkedInAnswerDraft,
+} from '@/lib/linkedinAnswers'
 import type {
   CandidateQuestionnaire,
   LinkedInAnswerHub,
   LinkedInScreeningQuestion,
 } from '@/lib/SidecarClient'
-import {
-  keepLinkedInAnswerDraft,
-  linkedInAnswerDraftEpoch,
-  takeLinkedInAnswerDraft,
-  type LinkedInAnswerDraft,
-} from '@/lib/linkedinAnswers'
-import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
 
 type QuestionId = LinkedInScreeningQuestion['id']
 export type AnswerEdit = LinkedInAnswerDraft['answers'][string]

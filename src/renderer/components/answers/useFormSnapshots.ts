@@ -1,11 +1,11 @@
+import { reactive, ref, shallowRef } from 'vue'
 import { SidecarRequestError } from '@/lib/SidecarClient'
 import { useRunStore } from '@/stores/run'
 import { useLatest } from '@shared/composables/useLatest'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
-import { reactive, ref, shallowRef } from 'vue'
 import { CLIENT_VERSION } from '../../../version'
-import { pairSnapshots, type LinkedInFormSnapshot } from './formSnapshots'
+import { type LinkedInFormSnapshot, pairSnapshots } from './formSnapshots'
 
 /** Why a report did not arrive. */
 function reportError(code?: string): string {

@@ -1,17 +1,17 @@
+import { computed, onActivated, onScopeDispose, reactive, ref, watch } from 'vue'
+import { applicationUrl } from '@/lib/linkedinAnswers'
 import type {
   LinkedInAnswerHub,
   LinkedInScreeningQuestion,
   SavedLinkedInAnswer,
   SidecarClient,
 } from '@/lib/SidecarClient'
-import { applicationUrl } from '@/lib/linkedinAnswers'
 import { useRunStore } from '@/stores/run'
 import { useLatest } from '@shared/composables/useLatest'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
-import { computed, onActivated, onScopeDispose, reactive, ref, watch } from 'vue'
 import { groupByVacancy, isManual } from './screeningQuestions'
-import { useAnswerEdits, type Reset } from './useAnswerEdits'
+import { type Reset, useAnswerEdits } from './useAnswerEdits'
 
 const RELOAD_MS = 5000
 

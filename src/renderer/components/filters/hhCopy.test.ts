@@ -1,5 +1,5 @@
 import { beforeAll, describe, expect, it } from 'vitest'
-import type { ApplyConfig } from '@/lib/server'
+import type { ApplyConfig } from '@/lib/agentApi'
 import type { LinkedInFilters } from '@/lib/SidecarClient'
 import { DEFAULT_LINKEDIN_FILTERS } from '@/stores/run'
 import { applyHhCopy, countAdded, readHhCopy } from './hhCopy'

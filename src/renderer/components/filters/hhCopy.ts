@@ -1,5 +1,5 @@
 import { csvItems } from '@/components/run/filterSummaries'
-import type { ApplyConfig } from '@/lib/server'
+import type { ApplyConfig } from '@/lib/agentApi'
 import type { LinkedInFilters } from '@/lib/SidecarClient'
 
 /** What of the user's HH settings a LinkedIn search can take over. Null and empty leave its own value alone. */

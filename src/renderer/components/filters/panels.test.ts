@@ -1,6 +1,6 @@
 import { flushPromises, mount, type VueWrapper } from '@vue/test-utils'
-import { reactive } from 'vue'
 import { expect, it, vi } from 'vitest'
+import { reactive } from 'vue'
 import { DEFAULT_AVITO_FILTERS, DEFAULT_FILTERS, DEFAULT_LINKEDIN_FILTERS } from '@/stores/run'
 import AvitoFiltersPanel from './AvitoFiltersPanel.vue'
 import FiltersPanel from './FiltersPanel.vue'

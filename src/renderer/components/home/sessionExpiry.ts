@@ -1,6 +1,6 @@
+import { shallowRef, toRaw } from 'vue'
 import type { PlatformKey, SidecarClient } from '@/lib/SidecarClient'
 import { useRunStore } from '@/stores/run'
-import { shallowRef, toRaw } from 'vue'
 
 /**
  * A board's session has expired when the last run says so. The sidecar goes on calling it saved, and the run's result

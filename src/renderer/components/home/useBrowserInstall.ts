@@ -1,10 +1,10 @@
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import type { BrowserInstallStatus } from '@/lib/SidecarClient'
 import { useRunStore } from '@/stores/run'
 import { useLatest } from '@shared/composables/useLatest'
 import { useSerialPoll } from '@shared/composables/useSerialPoll'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
-import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import type { HomeStatus } from './useHomeStatus'
 
 const INSTALL_POLL_MS = 800

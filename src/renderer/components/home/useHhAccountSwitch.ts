@@ -1,9 +1,9 @@
+import { reactive, ref } from 'vue'
 import { findActiveHhAccount, hhAccountLabel } from '@/lib/hhAccounts'
 import type { HhAccount } from '@/lib/SidecarClient'
 import { useRunStore } from '@/stores/run'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
-import { reactive, ref } from 'vue'
 import type { HomeStatus } from './useHomeStatus'
 
 /** From which HH account applications go. */

@@ -1,10 +1,10 @@
+import { onMounted, onScopeDispose, reactive, type Ref, ref, shallowRef, watch } from 'vue'
+import { type AgentSession, getAgentSession, getDashboard, getLimits } from '@/lib/agentApi'
 import { withActiveHhAccount } from '@/lib/hhAccounts'
-import { getAgentSession, getDashboard, getLimits, type AgentSession } from '@/lib/server'
 import type { HhAccount, SidecarClient, SidecarHealth } from '@/lib/SidecarClient'
 import { useRunStore } from '@/stores/run'
 import type { DashboardSummary, LimitsSummary } from '@shared/api'
 import { useLatest } from '@shared/composables/useLatest'
-import { onMounted, onScopeDispose, reactive, ref, shallowRef, watch, type Ref } from 'vue'
 import { catchUpWithSignIn } from './sessionExpiry'
 
 const SERVICE_TIMEOUT_MS = 10_000

@@ -1,7 +1,7 @@
 import { readonly, ref } from 'vue'
-import { useLatest } from '@shared/composables/useLatest'
 import { getAuthenticatedAccountId, isAuthenticated } from '@/auth'
 import { checkOnboardingGate } from '@/lib/onboardingGate'
+import { useLatest } from '@shared/composables/useLatest'
 
 export type OnboardingGate = 'checking' | 'show' | 'hide'
 

@@ -1,5 +1,5 @@
-import { DEFAULT_AVITO_FILTERS, DEFAULT_FILTERS, DEFAULT_LINKEDIN_FILTERS } from '@/stores/run'
 import { expect, it } from 'vitest'
+import { DEFAULT_AVITO_FILTERS, DEFAULT_FILTERS, DEFAULT_LINKEDIN_FILTERS } from '@/stores/run'
 import {
   avitoFiltersSummary,
   countCompanies,

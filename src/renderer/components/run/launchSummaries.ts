@@ -1,9 +1,9 @@
-import type { ResumeStatus } from '../../../bridge/channels'
 import { hhAccountLabel } from '@/lib/hhAccounts'
 import { PLATFORM_LABEL } from '@/lib/runMessages'
 import type { HhAccount, RunSettings } from '@/lib/SidecarClient'
 import type { ExternalApply, LaunchForm } from '@/stores/run'
 import { t } from '@shared/i18n'
+import type { ResumeStatus } from '../../../bridge/channels'
 import { speedLabel } from './launchOptions'
 
 /** Lines that say how the next run is set up. */

@@ -1,5 +1,5 @@
+import { inject, type InjectionKey, onMounted, provide, watch } from 'vue'
 import { useRunStore } from '@/stores/run'
-import { inject, onMounted, provide, watch, type InjectionKey } from 'vue'
 import { useBoardConnections } from './useBoardConnections'
 import { useHhAccountSettings } from './useHhAccountSettings'
 import { useLaunch } from './useLaunch'

@@ -1,6 +1,6 @@
+import type { ApplyParams, LinkedInSchedule } from '@/lib/SidecarClient'
 import { sortedByKey } from '@shared/lib/sortedByKey'
 import { isRecord } from '@shared/utils/isRecord'
-import type { ApplyParams, LinkedInSchedule } from '@/lib/SidecarClient'
 
 /** What the user edits of a schedule. */
 export type ScheduleTimes = Pick<LinkedInSchedule, 'enabled' | 'time' | 'days'>

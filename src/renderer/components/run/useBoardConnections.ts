@@ -1,9 +1,9 @@
+import { computed, reactive, ref } from 'vue'
 import type { PlatformKey, SidecarClient, SidecarHealth } from '@/lib/SidecarClient'
 import { useRunStore } from '@/stores/run'
 import { useLatest } from '@shared/composables/useLatest'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
-import { computed, reactive, ref } from 'vue'
 import { PLATFORM_OPTIONS } from './launchOptions'
 import type { useHhAccountSettings } from './useHhAccountSettings'
 

@@ -1,11 +1,11 @@
+import { computed, reactive, ref, watch } from 'vue'
 import { findActiveHhAccount, hhAccountLabel, withActiveHhAccount } from '@/lib/hhAccounts'
-import { SidecarRequestError, type HhAccount, type HhCoverLetterMode } from '@/lib/SidecarClient'
+import { type HhAccount, type HhCoverLetterMode, SidecarRequestError } from '@/lib/SidecarClient'
 import { useRunStore } from '@/stores/run'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { oneLine } from '@shared/utils/oneLine'
-import { computed, reactive, ref, watch } from 'vue'
-import { useLetterDraft, type Letter } from './useLetterDraft'
+import { type Letter, useLetterDraft } from './useLetterDraft'
 
 const letterOf = (account?: HhAccount): Letter<HhCoverLetterMode> => ({
   mode: account?.cover_letter_mode ?? 'server',

@@ -1,8 +1,8 @@
+import { computed, reactive, type Ref, ref, shallowRef } from 'vue'
 import type { SidecarClient } from '@/lib/SidecarClient'
 import { useRunStore } from '@/stores/run'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
-import { computed, reactive, ref, shallowRef, type Ref } from 'vue'
 
 export interface Letter<Mode extends string> {
   mode: Mode

@@ -3,7 +3,7 @@ import { useRunStore } from '@/stores/run'
 import { useLatest } from '@shared/composables/useLatest'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
-import { useLetterDraft, type Letter } from './useLetterDraft'
+import { type Letter, useLetterDraft } from './useLetterDraft'
 
 type Mode = LinkedInCoverSettings['mode']
 

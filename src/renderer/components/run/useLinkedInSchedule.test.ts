@@ -1,8 +1,8 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { type EffectScope, effectScope } from 'vue'
 import { initAuth } from '@/auth'
 import type { LinkedInSchedule } from '@/lib/SidecarClient'
 import { resetRunStore, useRunStore } from '@/stores/run'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { effectScope, type EffectScope } from 'vue'
 import { playSidecar } from '../../../../test/ui/playedSidecar'
 import { useLinkedInSchedule } from './useLinkedInSchedule'
 

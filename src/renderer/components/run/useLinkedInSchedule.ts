@@ -1,9 +1,9 @@
+import { computed, reactive, ref, shallowRef } from 'vue'
 import type { ApplyParams, LinkedInSchedule, SidecarClient } from '@/lib/SidecarClient'
 import { useRunStore } from '@/stores/run'
 import { useLatest } from '@shared/composables/useLatest'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
-import { computed, reactive, ref, shallowRef } from 'vue'
 import { weekdayLabels } from './launchOptions'
 import {
   DEFAULT_SCHEDULE,

@@ -1,7 +1,7 @@
+import { reactive, ref, watch } from 'vue'
 import { runStartError } from '@/lib/runMessages'
 import { useRunStore } from '@/stores/run'
 import { useToast } from '@shared/composables/useToast'
-import { reactive, ref, watch } from 'vue'
 
 /** Which of the collected vacancies to apply to. */
 export function useReviewPicks() {

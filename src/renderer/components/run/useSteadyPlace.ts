@@ -1,4 +1,4 @@
-import { onScopeDispose, watch, type Ref } from 'vue'
+import { onScopeDispose, type Ref, watch } from 'vue'
 
 /**
  * Keeps an element where it is in the window while something above it grows or shrinks, as long as the user works in

@@ -1,14 +1,14 @@
 import { onMounted, onScopeDispose, readonly, ref } from 'vue'
 import { useRouter } from 'vue-router'
-import { useToast } from '@shared/composables/useToast'
-import { t } from '@shared/i18n'
 import { initAuth, isAuthenticated } from '@/auth'
-import { SignInError, signInThroughBrowser, type SignInFailure } from './browserSignIn'
+import { CONFIRMATION_PAGE } from '@/lib/apiOrigin'
 import { offeredByDesktop } from '@/lib/desktopBridge'
 import { openInBrowser } from '@/lib/openInBrowser'
-import { CONFIRMATION_PAGE } from '@/lib/server'
 import { resetRunStore, useRunStore } from '@/stores/run'
+import { useToast } from '@shared/composables/useToast'
+import { t } from '@shared/i18n'
 import type { DeviceLoginEvent } from '../../../bridge/channels'
+import { SignInError, type SignInFailure, signInThroughBrowser } from './browserSignIn'
 import { useCountdown } from './useCountdown'
 
 /** What the host counts on when the service doesn't say how long a code is good. */

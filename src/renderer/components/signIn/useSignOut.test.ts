@@ -2,11 +2,11 @@ import { mount } from '@vue/test-utils'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { defineComponent, ref } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
+import { initAuth, isAuthenticated } from '@/auth'
+import { registerWritingLeaveGuard } from '@/lib/writingLeaveGuard'
 import { useToastState } from '@shared/composables/useToast'
 import { useUnsavedChangesGuard } from '@shared/composables/useUnsavedChangesGuard'
 import { jwtOf, playSidecar } from '../../../../test/ui/playedSidecar'
-import { initAuth, isAuthenticated } from '@/auth'
-import { registerWritingLeaveGuard } from '@/lib/writingLeaveGuard'
 import { useSignOut } from './useSignOut'
 
 let sidecar: ReturnType<typeof playSidecar>

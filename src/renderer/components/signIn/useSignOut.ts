@@ -1,11 +1,11 @@
 import { ref } from 'vue'
 import { useRouter } from 'vue-router'
-import { useToast } from '@shared/composables/useToast'
-import { t } from '@shared/i18n'
-import { askToLeave, leaveWithoutQuestion } from '@shared/lib/leaveQuestion'
 import { isAuthenticated, logout } from '@/auth'
 import { isTasksUnfinished } from '@/lib/SidecarClient'
 import { prepareWritingLogout } from '@/lib/writingLeaveGuard'
+import { useToast } from '@shared/composables/useToast'
+import { t } from '@shared/i18n'
+import { askToLeave, leaveWithoutQuestion } from '@shared/lib/leaveQuestion'
 
 /** Signing out by the user's own wish: unsaved work is asked about first, and nothing holds the way afterwards. */
 export function useSignOut() {

@@ -1,8 +1,8 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, expect, it } from 'vitest'
-import { useToastState } from '@shared/composables/useToast'
 import { initAuth } from '@/auth'
 import { resetRunStore } from '@/stores/run'
+import { useToastState } from '@shared/composables/useToast'
 import { playSidecar, refusal } from '../../../../test/ui/playedSidecar'
 import LinkedInCheckResults from './LinkedInCheckResults.vue'
 

@@ -1,5 +1,5 @@
-import type { PlatformKey } from '@/lib/SidecarClient'
 import { PLATFORM_LABEL } from '@/lib/runMessages'
+import type { PlatformKey } from '@/lib/SidecarClient'
 import { t } from '@shared/i18n'
 
 /** Words for the sidecar's codes. They are read while drawing, so that they follow the interface language. */

@@ -1,4 +1,4 @@
-import { onScopeDispose, readonly, ref, watch, type Ref } from 'vue'
+import { onScopeDispose, readonly, type Ref, ref, watch } from 'vue'
 
 /** So many cards are drawn without anybody noticing that it takes time. */
 const PER_FRAME = 30

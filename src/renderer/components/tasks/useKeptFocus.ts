@@ -1,4 +1,4 @@
-import { watch, type Ref, type WatchSource } from 'vue'
+import { type Ref, watch, type WatchSource } from 'vue'
 
 /**
  * Keeps the focus in a list whose entries move and change: a moved entry drops it, and a pressed button often goes

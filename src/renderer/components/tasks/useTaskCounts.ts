@@ -1,8 +1,8 @@
 import { computed, reactive } from 'vue'
-import { t } from '@shared/i18n'
-import { pluralRu } from '@shared/utils/pluralRu'
 import type { SidecarTask } from '@/lib/SidecarClient'
 import { isTaskActive, isTaskQueued, taskNeedsAttention, useRunStore } from '@/stores/run'
+import { t } from '@shared/i18n'
+import { pluralRu } from '@shared/utils/pluralRu'
 
 export interface TaskCounts {
   kind: SidecarTask['kind']

@@ -1,6 +1,6 @@
-import { onMounted, onScopeDispose, readonly, ref, type Ref } from 'vue'
+import { onMounted, onScopeDispose, readonly, type Ref, ref } from 'vue'
 import { offeredByDesktop } from '@/lib/desktopBridge'
-import { EMPTY_DESKTOP_UPDATE_STATUS, type DesktopUpdateStatus } from '../../../bridge/channels'
+import { type DesktopUpdateStatus, EMPTY_DESKTOP_UPDATE_STATUS } from '../../../bridge/channels'
 
 /**
  * The host's update status, as pushed and as asked for once; the higher revision wins, so a late answer never hides

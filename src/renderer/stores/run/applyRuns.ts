@@ -1,13 +1,13 @@
 import { applicationUrl } from '@/lib/linkedinAnswers'
-import { SidecarRequestError, type ApplyParams, type SidecarClient } from '@/lib/SidecarClient'
+import { type ApplyParams, type SidecarClient, SidecarRequestError } from '@/lib/SidecarClient'
 import { plainCopy } from '@shared/utils/plainCopy'
-import { easyApplyDryRun, externalApply, form, storedRunSettings, type LaunchForm } from './launchInputs'
+import { easyApplyDryRun, externalApply, form, type LaunchForm, storedRunSettings } from './launchInputs'
 import { buildApplyParams, NOT_READY, prepareLaunch, refused } from './launchParams'
+import { beginWithResume, resume } from './resumeFile'
 import { markRunning, resetChannel, state, watchRunEnd } from './runChannel'
 import { claimStarting } from './startMark'
 import { hasScheduledTasks } from './taskMirror'
 import { createTask } from './taskRequests'
-import { beginWithResume, resume } from './resumeFile'
 
 /** `error` is a code that `runStartError` words; "starting" means that another start is under way. */
 export type StartResult = { ok: true; task_id?: string } | { ok: false; error: string }

@@ -1,16 +1,16 @@
-import type { SidecarInfo } from '../../../bridge/channels'
+import { ref } from 'vue'
 import { syncSidecarAuth } from '@/auth'
 import { desktopBridge } from '@/lib/desktopBridge'
 import {
   SidecarClient,
-  SidecarRequestError,
   type SidecarHealth,
+  SidecarRequestError,
   type SidecarStreamEvent,
 } from '@/lib/SidecarClient'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { sharedCall } from '@shared/lib/sharedCall'
-import { ref } from 'vue'
+import type { SidecarInfo } from '../../../bridge/channels'
 import { state } from './runChannel'
 import { beginInEpoch, raiseStoreEpoch } from './storeEpoch'
 

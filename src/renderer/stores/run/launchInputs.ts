@@ -1,3 +1,4 @@
+import { reactive, ref, watch } from 'vue'
 import type {
   AvitoFilters,
   HhFilters,
@@ -9,10 +10,9 @@ import type {
 } from '@/lib/SidecarClient'
 import { isRecord } from '@shared/utils/isRecord'
 import { plainCopy } from '@shared/utils/plainCopy'
-import { reactive, ref, watch } from 'vue'
 import { getSidecar, init } from './connection'
-import { beginInEpoch } from './storeEpoch'
 import { createStoredRecord } from './storedRecord'
+import { beginInEpoch } from './storeEpoch'
 
 /** What a run is started with. Pages edit these records in place; the starts take copies. */
 

@@ -11,13 +11,13 @@ import type { ResumeStatus } from '../../../bridge/channels'
 import { init } from './connection'
 import {
   arePlatformFiltersReady,
+  type ExternalApply,
   externalApply,
   filtersCopy,
   form,
+  type LaunchForm,
   storedFilters,
   storedRunSettings,
-  type ExternalApply,
-  type LaunchForm,
 } from './launchInputs'
 import { loadResume, resume } from './resumeFile'
 

@@ -1,5 +1,5 @@
 import { RUN_START_ERROR_RU } from '@/lib/runMessages'
-import { SidecarRequestError, type NetworkingParams, type SidecarClient } from '@/lib/SidecarClient'
+import { type NetworkingParams, type SidecarClient, SidecarRequestError } from '@/lib/SidecarClient'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { plainCopy } from '@shared/utils/plainCopy'

@@ -1,9 +1,9 @@
-import type { ResumeStatus } from '../../../bridge/channels'
+import { shallowRef } from 'vue'
 import { desktopBridge } from '@/lib/desktopBridge'
 import { useLatest } from '@shared/composables/useLatest'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
-import { shallowRef } from 'vue'
+import type { ResumeStatus } from '../../../bridge/channels'
 import { beginInEpoch } from './storeEpoch'
 
 /** The resume file that LinkedIn runs send. The host keeps one per account. */

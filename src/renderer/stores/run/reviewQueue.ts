@@ -1,22 +1,22 @@
+import { reactive } from 'vue'
 import type { PlatformKey, ReviewCollectParams } from '@/lib/SidecarClient'
 import { plainCopy } from '@shared/utils/plainCopy'
-import { reactive } from 'vue'
 import { getSidecar } from './connection'
 import { easyApplyDryRun, externalApply } from './launchInputs'
 import { linkedInOptions, NOT_READY, prepareLaunch, refused } from './launchParams'
+import { beginWithResume, loadResume, resume } from './resumeFile'
 import {
   freshReviewState,
+  type LegacyRunState,
   markRunning,
   resetChannel,
+  type ReviewQueue,
   state,
   watchRunEnd,
-  type LegacyRunState,
-  type ReviewQueue,
 } from './runChannel'
 import { claimStarting } from './startMark'
 import { beginInEpoch } from './storeEpoch'
 import { liveStatsOf } from './taskModel'
-import { beginWithResume, loadResume, resume } from './resumeFile'
 
 /** Collecting vacancies for review, and the run over the chosen ones. */
 

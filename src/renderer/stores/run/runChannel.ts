@@ -1,15 +1,15 @@
-import type { PlatformKey, ReviewItem, ReviewPhase, RunProgressEvent, SidecarTask } from '@/lib/SidecarClient'
 import { computed, reactive, ref } from 'vue'
+import type { PlatformKey, ReviewItem, ReviewPhase, RunProgressEvent, SidecarTask } from '@/lib/SidecarClient'
+import { logLine, taskById, taskLogs, tasks } from './taskMirror'
 import {
   isTaskActive,
+  type LiveStats,
   liveStatsOf,
   resultOf,
-  taskStartedAt,
-  type LiveStats,
   type RunResult,
   type TaskLogLine,
+  taskStartedAt,
 } from './taskModel'
-import { logLine, taskById, taskLogs, tasks } from './taskMirror'
 
 /**
  * The sidecar's one run from before the task scheduler, which reviews still use. While tasks run, one of them is

@@ -1,5 +1,5 @@
-import type { SidecarClient } from '@/lib/SidecarClient'
 import { reactive, readonly, ref, watch } from 'vue'
+import type { SidecarClient } from '@/lib/SidecarClient'
 import { beginInEpoch } from './storeEpoch'
 
 export type LoadState = 'idle' | 'loading' | 'ready' | 'error'

@@ -1,5 +1,5 @@
-import type { RawTask, SidecarTask } from '@/lib/SidecarClient'
 import { computed, reactive, ref, shallowRef } from 'vue'
+import type { RawTask, SidecarTask } from '@/lib/SidecarClient'
 import {
   byCreation,
   isTaskActive,

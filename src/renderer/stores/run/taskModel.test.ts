@@ -1,5 +1,5 @@
-import type { SidecarTask } from '@/lib/SidecarClient'
 import { describe, expect, it } from 'vitest'
+import type { SidecarTask } from '@/lib/SidecarClient'
 import {
   isTaskActive,
   isTaskRetryable,

@@ -6,11 +6,11 @@ import {
   latestRevision,
   maxParallel,
   mergeTaskSnapshot,
+  type TaskAction,
   taskActions,
   taskRevision,
   tasks,
   upsertTask,
-  type TaskAction,
 } from './taskMirror'
 
 /** Reads the task list into the mirror; tells whether it did. */

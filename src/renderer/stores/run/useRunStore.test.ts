@@ -1,7 +1,7 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { initAuth } from '@/auth'
 import type { SidecarTask } from '@/lib/SidecarClient'
 import { useToastState } from '@shared/composables/useToast'
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { HUNG, json } from '../../../../test/ui/playedService'
 import { jwtOf, playSidecar, refusal } from '../../../../test/ui/playedSidecar'
 import { resetRunStore, useRunStore } from '.'

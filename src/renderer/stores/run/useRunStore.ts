@@ -1,13 +1,12 @@
+import { reactive, toRefs } from 'vue'
 import { setSignOutReset } from '@/auth'
 import { clearLinkedInAnswerDrafts } from '@/lib/linkedinAnswers'
 import type { SidecarClient, SidecarHealth } from '@/lib/SidecarClient'
-import { reactive, toRefs } from 'vue'
 import { retryLinkedInVacancy, startApply } from './applyRuns'
 import { cancel } from './cancelRun'
 import { connectionRevision, getSidecar, init, resetConnection, setConnectionDuties } from './connection'
 import {
   arePlatformFiltersReady,
-  resetTransientState,
   easyApplyDryRun,
   ensureHhFilters,
   ensurePlatformFilters,
@@ -17,6 +16,7 @@ import {
   persistRunSettings,
   platformFiltersState,
   resetLaunchInputs,
+  resetTransientState,
   resumeFilterLoads,
   setBoardLetters,
   storedFilters,
@@ -25,6 +25,7 @@ import {
 import { linkedinScheduleParams } from './launchParams'
 import { startNetworking } from './networkingRuns'
 import * as profileTools from './profileTools'
+import { clearResume, loadResume, pickResume, resetResume, resume } from './resumeFile'
 import {
   refreshReviewQueue,
   resetReviewCollection,
@@ -35,7 +36,7 @@ import {
 import { endRun, legacyRunActive, markRunning, resetRunChannel, state } from './runChannel'
 import { resetStartMark } from './startMark'
 import { beginInEpoch } from './storeEpoch'
-import { onSidecarEvent, onEvent, removeEventListeners } from './streamEvents'
+import { onEvent, onSidecarEvent, removeEventListeners } from './streamEvents'
 import * as mirror from './taskMirror'
 import {
   cancelTask,
@@ -45,7 +46,6 @@ import {
   resetTaskActions,
   retryTask,
 } from './taskRequests'
-import { clearResume, loadResume, pickResume, resume, resetResume } from './resumeFile'
 
 setConnectionDuties({
   async load(client, health) {

@@ -1,7 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { onServerStateEvent } from '@shared/lib/serverStateBus'
-import { HUNG, playService, type PlayedCall } from '../../../../../test/ui/playedService'
+import { HUNG, type PlayedCall, playService } from '../../../../../test/ui/playedService'
 import LoginForm from './LoginForm.vue'
 
 type Answer = Record<string, unknown>

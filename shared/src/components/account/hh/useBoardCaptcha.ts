@@ -3,7 +3,7 @@ import { api } from '@shared/api'
 import type { useLatest } from '@shared/composables/useLatest'
 import { useSerialPoll } from '@shared/composables/useSerialPoll'
 import { failureText } from '@shared/lib/failureText'
-import { say, type HhLoginState } from './loginState'
+import { type HhLoginState, say } from './loginState'
 
 const POLL = { intervalMs: 2000, immediate: false, deadlineMs: 300_000, errorThreshold: 8 }
 

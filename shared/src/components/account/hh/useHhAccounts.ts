@@ -1,8 +1,8 @@
 import { reactive, ref, shallowRef } from 'vue'
 import { api, type HhSession } from '@shared/api'
+import { useLatest } from '@shared/composables/useLatest'
 import { failureText } from '@shared/lib/failureText'
 import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
-import { useLatest } from '@shared/composables/useLatest'
 
 export const HH_LABEL_MAX = 50
 

@@ -1,9 +1,9 @@
-import { computed, inject, provide, reactive, toRefs, type InjectionKey } from 'vue'
+import { computed, inject, type InjectionKey, provide, reactive, toRefs } from 'vue'
 import { api } from '@shared/api'
 import type { HhLoginMethod } from './loginState'
 import { isProviderId } from './loginTexts'
 import { isEmail } from './useIdentifierField'
-import { useLoginFlow, type HhLoginEvents } from './useLoginFlow'
+import { type HhLoginEvents, useLoginFlow } from './useLoginFlow'
 import { useProviderSteps } from './useProviderSteps'
 
 export type HhLogin = ReturnType<typeof createHhLogin>

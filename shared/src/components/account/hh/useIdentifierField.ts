@@ -4,11 +4,11 @@ import {
   formatNationalPhone,
   isLoginLike,
   isPhoneInput,
+  type ParsedPhone,
   parsePhoneTyping,
+  type PhoneCountry,
   submitPhone,
   unmaskPhone,
-  type ParsedPhone,
-  type PhoneCountry,
 } from '@shared/composables/usePhoneMask'
 
 const EMAIL_RE = /^[^\s@]+@[^\s@]+\.[^\s@]+$/

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
+import { initAuth } from '@/auth'
 import { json, playService } from '../../../test/ui/playedService'
 import { jwtOf, playSidecar } from '../../../test/ui/playedSidecar'
-import { initAuth } from '@/auth'
-import { getDashboard } from './server'
+import { getDashboard } from './agentApi'
 
 it.each([
   ['its own words', json({ detail: 'Код не подошёл' }, 422), 'Код не подошёл'],
