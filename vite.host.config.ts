@@ -1,13 +1,13 @@
 import { defineConfig } from 'vite'
 
-/** What runs on Node, by mode: the host, the neighbours that development stands on, and a played host for tests. */
+/** What runs on Node, by mode: the host, the neighbours that development stands on, and a fake host for tests. */
 const TARGETS: Record<string, { outDir: string; input: Record<string, string> }> = {
   main: { outDir: 'dist/main', input: { main: 'src/main/index.ts' } },
   neighbours: {
     outDir: 'dist/local',
     input: { service: 'local/service/index.ts', sidecar: 'local/sidecar/index.ts' },
   },
-  playedHost: { outDir: 'dist/playedHost', input: { host: 'test/e2e/shell/playedHost.ts' } },
+  fakeHost: { outDir: 'dist/fakeHost', input: { host: 'test/e2e/shell/fakeHost.ts' } },
 }
 
 export default defineConfig(({ mode }) => {

@@ -22,7 +22,7 @@ import { seedUser } from './state/seedUser'
 
 /**
  * A small stand-in for the program that drives the job boards. The application starts it as it starts the real one;
- * what it does to the boards is played, everything else is real.
+ * what it does to the boards is simulated, everything else is real.
  */
 const launch = parseLaunchArguments(process.argv.slice(2))
 const sidecar = new Sidecar(launch, loadScenario(process.env.ZELVORA_SCENARIO || 'first').sidecar)

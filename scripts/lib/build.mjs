@@ -21,9 +21,9 @@ const PARTS = {
     args: ['-c', 'vite.host.config.ts', '--mode', 'neighbours'],
   },
   /** The desktop shell with a host that does what a test says. */
-  playedHost: {
-    from: [...COMMON, 'vite.host.config.ts', 'src/main/shell', 'test/e2e/shell/playedHost.ts'],
-    args: ['-c', 'vite.host.config.ts', '--mode', 'playedHost'],
+  fakeHost: {
+    from: [...COMMON, 'vite.host.config.ts', 'src/main/shell', 'test/e2e/shell/fakeHost.ts'],
+    args: ['-c', 'vite.host.config.ts', '--mode', 'fakeHost'],
   },
 }
 

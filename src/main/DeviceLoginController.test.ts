@@ -15,7 +15,7 @@ beforeEach(() => {
   return () => vi.useRealTimers()
 })
 
-/** A controller on a played server; `tokens` are its answers to the polls, the last one repeated. */
+/** A controller on a fake server; `tokens` are its answers to the polls, the last one repeated. */
 function setUp(...tokens: object[]) {
   const start = vi.fn(() => Response.json(START))
   const poll = vi.fn(() => Response.json(tokens.length > 1 ? tokens.shift() : tokens[0]))

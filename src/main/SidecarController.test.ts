@@ -6,7 +6,7 @@ import { SidecarController, type SidecarOptions } from './SidecarController'
 import { spawnDetached } from './sidecarProcess'
 import { deferred } from './testing/deferred'
 
-class PlayedProcess extends EventEmitter {
+class FakeProcess extends EventEmitter {
   readonly stdout = Object.assign(new EventEmitter(), { setEncoding: () => {} })
   readonly stderr = Object.assign(new EventEmitter(), { setEncoding: () => {} })
   readonly kill = vi.fn(() => true)
@@ -27,14 +27,14 @@ class PlayedProcess extends EventEmitter {
   }
 }
 
-/** A controller on played processes; `signals` lists what was sent, and to whom. */
+/** A controller on fake processes; `signals` lists what was sent, and to whom. */
 function setUp(options: Partial<SidecarOptions> = {}) {
-  const processes: PlayedProcess[] = []
+  const processes: FakeProcess[] = []
   const events: string[] = []
   const signals: [number, NodeJS.Signals][] = []
   const controller = new SidecarController({
     spawn(_command, args) {
-      const process = new PlayedProcess(100 + processes.length, args)
+      const process = new FakeProcess(100 + processes.length, args)
       processes.push(process)
       return process
     },
@@ -129,7 +129,7 @@ it('ends a sidecar that stays silent, and takes no handshake from it any more', 
 it('fails at once when the program cannot be started', async () => {
   const { controller, events } = setUp({
     spawn(_command, args) {
-      const process = new PlayedProcess(undefined, args)
+      const process = new FakeProcess(undefined, args)
       queueMicrotask(() => process.emit('error', new Error('ENOENT')))
       return process
     },
@@ -200,7 +200,7 @@ it('ends the whole tree on Windows', () => {
     taskkillCommand: 'taskkill.exe',
     spawn(command, args) {
       spawned.push([command, ...args])
-      return new PlayedProcess(7, args)
+      return new FakeProcess(7, args)
     },
   })
   void controller.start()

@@ -1,13 +1,13 @@
 import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
-import { PlayedSecrets } from './testing/playedSecrets'
+import { FakeSecrets } from './testing/FakeSecrets'
 import { temporaryFolder } from './testing/temporaryFolder'
 import { TokenStore } from './TokenStore'
 
 function setUp() {
   const path = join(temporaryFolder(), 'jwt.enc')
-  const encryption = new PlayedSecrets()
+  const encryption = new FakeSecrets()
   const onInsecureFallback = vi.fn()
   const open = () => new TokenStore({ path, encryption, onInsecureFallback })
   return { path, encryption, onInsecureFallback, open, store: open() }

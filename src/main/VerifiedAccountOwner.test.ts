@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
 import { deferred } from './testing/deferred'
-import { PlayedSecrets } from './testing/playedSecrets'
+import { FakeSecrets } from './testing/FakeSecrets'
 import { temporaryFolder } from './testing/temporaryFolder'
 import { accountIdFromAuthMe, createTokenOwnerValidator } from './tokenOwner'
 import { TokenStore } from './TokenStore'
@@ -11,7 +11,7 @@ const OWNERS: Record<string, string> = { 'jwt-a': '1', 'jwt-b': '2' }
 
 function setUp() {
   const path = join(temporaryFolder(), 'jwt.enc')
-  const store = new TokenStore({ path, encryption: new PlayedSecrets(), onInsecureFallback: () => {} })
+  const store = new TokenStore({ path, encryption: new FakeSecrets(), onInsecureFallback: () => {} })
   const validate = vi.fn((token: string) => Promise.resolve(OWNERS[token] ?? null))
   return { store, validate, owner: new VerifiedAccountOwner(validate, store) }
 }

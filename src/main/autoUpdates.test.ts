@@ -2,14 +2,14 @@ import { EventEmitter } from 'node:events'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { AutoUpdates, setupAutoUpdates } from './autoUpdates'
 
-class PlayedClient extends EventEmitter {
+class FakeClient extends EventEmitter {
   readonly checkForUpdates = vi.fn(() => Promise.resolve())
   readonly quitAndInstall = vi.fn()
   readonly cancelRestart = vi.fn()
 }
 
 function setUp() {
-  const client = new PlayedClient()
+  const client = new FakeClient()
   const log = vi.fn()
   const updates = new AutoUpdates({ client: client, isPackaged: true, log })
   const phases: string[] = []
@@ -51,7 +51,7 @@ it('follows a download, and lets no late notice take the finished one away', () 
 })
 
 it('publishes a failed check once', async () => {
-  const client = new PlayedClient()
+  const client = new FakeClient()
   client.checkForUpdates.mockImplementation(() => {
     client.emit('error', new Error('offline'))
     return Promise.reject(new Error('offline'))
@@ -79,7 +79,7 @@ it('installs only what was downloaded, and gives the button back when the applic
 })
 
 it.each([
-  ['reports an error', (client: PlayedClient) => void client.emit('error', new Error('disk full'))],
+  ['reports an error', (client: FakeClient) => void client.emit('error', new Error('disk full'))],
   [
     'fails',
     () => {

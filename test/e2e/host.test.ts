@@ -5,9 +5,9 @@ import { join } from 'node:path'
 import { expect, it, onTestFinished } from 'vitest'
 import { until } from '../../scripts/lib/app.mjs'
 import type { SidecarInfo } from '../../src/bridge/channels'
+import { fakeSystemBrowser } from './harness/fakeSystemBrowser'
 import { type App, openApp } from './harness/openApp'
 import { HAS_SESSION, startSession } from './harness/startSession'
-import { playSystemBrowser } from './harness/systemBrowser'
 
 /** Calls the bridge in the window's page. */
 const call = <T>(app: App, expression: string) => app.page.evaluate<T>(`desktop.${expression}`)
@@ -30,7 +30,7 @@ it.runIf(HAS_SESSION)(
     onTestFinished(() => rmSync(home, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 }))
     const session = await startSession(home)
     onTestFinished(session.stop)
-    const browser = playSystemBrowser()
+    const browser = fakeSystemBrowser()
     onTestFinished(browser.remove)
     const app = await openApp({ signedIn: false, env: { ...session.env, ...browser.env } })
     await sidecarOf(app)

@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { launchApp, until } from '../../scripts/lib/app.mjs'
 import { openStoreInWindow } from '../../scripts/lib/storeInWindow.mjs'
+import { fakeSystemBrowser } from './harness/fakeSystemBrowser'
 import { type App, callService } from './harness/openApp'
-import { playSystemBrowser } from './harness/systemBrowser'
 
-const browser = playSystemBrowser()
+const browser = fakeSystemBrowser()
 let app: App
 
 beforeAll(async () => {

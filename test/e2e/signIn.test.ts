@@ -1,9 +1,9 @@
 import { expect, it, onTestFinished } from 'vitest'
+import { fakeSystemBrowser } from './harness/fakeSystemBrowser'
 import { openApp } from './harness/openApp'
-import { playSystemBrowser } from './harness/systemBrowser'
 
 async function launch(options: Parameters<typeof openApp>[0]) {
-  const browser = playSystemBrowser()
+  const browser = fakeSystemBrowser()
   onTestFinished(browser.remove)
   const app = await openApp({ ...options, env: browser.env })
   const { page } = app

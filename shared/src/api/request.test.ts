@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { HUNG, json, playService } from '../../../test/ui/playedService'
+import { fakeService, HUNG, json } from '../../../test/ui/fakeService'
 import {
   ApiError,
   createApi,
@@ -40,7 +40,7 @@ const failure = (call: Promise<unknown>) =>
 const goOffline = () => vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
 
 it('names the client and the user, and lets the caller replace a header', async () => {
-  const calls = playService((call) =>
+  const calls = fakeService((call) =>
     call.path === '/api/stream' ? new Response('data: [DONE]\n\n') : { a: 1 },
   )
   expect(await request('/settings')).toEqual({ a: 1 })
@@ -117,7 +117,7 @@ it.each([
     probes: 1,
   },
 ])('turns $title into words and machine fields', async ({ answer, error, probes = 0 }) => {
-  const calls = playService((call) => (call.path === HEALTH ? { status: 'ok' } : answer()))
+  const calls = fakeService((call) => (call.path === HEALTH ? { status: 'ok' } : answer()))
   const thrown = await failure(request('/x'))
   expect(thrown).toBeInstanceOf(ApiError)
   expect(thrown).toMatchObject(error)
@@ -126,7 +126,7 @@ it.each([
 
 it('keeps still while offline', async () => {
   goOffline()
-  const calls = playService()
+  const calls = fakeService()
   for (const call of [request('/x'), sseRequest('/x'), fetchJson('https://zelvora.test/x')]) {
     expect(await failure(call)).toMatchObject({ status: 0, offline: true, network: true })
   }
@@ -134,7 +134,7 @@ it('keeps still while offline', async () => {
 })
 
 it('a network that goes away during the call is told apart from a server that does', async () => {
-  playService(() => {
+  fakeService(() => {
     goOffline()
     return Promise.reject(new TypeError('fetch failed'))
   })
@@ -159,7 +159,7 @@ it.each<{ title: string; options: RequestOptions; cancelAt?: number; ended: numb
     error: { aborted: true },
   },
 ])('a hung call is ended by $title', async ({ options, cancelAt, ended, error }) => {
-  const calls = playService((call) => (call.path === HEALTH ? { status: 'ok' } : HUNG))
+  const calls = fakeService((call) => (call.path === HEALTH ? { status: 'ok' } : HUNG))
   const caller = new AbortController()
   if (cancelAt) setTimeout(() => caller.abort(), cancelAt)
   const thrown = failure(request('/x', { ...options, signal: caller.signal }))
@@ -185,7 +185,7 @@ it('a stream may go on for longer than the wait for its headers', async () => {
         },
       }),
     )
-  playService((call) => (call.path === HEALTH ? { status: 'ok' } : slowStream()))
+  fakeService((call) => (call.path === HEALTH ? { status: 'ok' } : slowStream()))
   const stream = await sseRequest('/roast')
   const text = stream.text()
   await vi.advanceTimersByTimeAsync(400_000)
@@ -193,7 +193,7 @@ it('a stream may go on for longer than the wait for its headers', async () => {
 })
 
 it('hands a 401 to the session, unless the call must not end it', async () => {
-  playService(() => json({ detail: 'Войди заново' }, 401))
+  fakeService(() => json({ detail: 'Войди заново' }, 401))
   const spared = await failure(request('/track', { no401Redirect: true }))
   expect(spared).toMatchObject({ status: 401, message: 'Войди заново' })
   expect(onUnauthorized).not.toHaveBeenCalled()

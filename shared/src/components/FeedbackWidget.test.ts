@@ -4,7 +4,7 @@ import { createMemoryHistory, createRouter } from 'vue-router'
 import { rememberTelegramLinked } from '@shared/composables/useTelegramLinkSuggestion'
 import { useToastState } from '@shared/composables/useToast'
 import { logout } from '@shared/lib/session'
-import { json, type PlayedCall, playService } from '../../../test/ui/playedService'
+import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
 import FeedbackInlineButton from './FeedbackInlineButton.vue'
 import FeedbackWidget from './FeedbackWidget.vue'
 
@@ -29,14 +29,14 @@ async function type(text: string) {
 
 let answer: () => Response | Promise<Response>
 let telegram: number | null
-let calls: PlayedCall[]
+let calls: RecordedCall[]
 const sent = () => calls.filter(({ path }) => path === '/api/feedback').map(({ body }) => body)
 
 beforeEach(() => {
   vi.useFakeTimers()
   telegram = 7
   answer = () => json({ ok: true })
-  calls = playService(({ path }) => (path === '/api/feedback' ? answer() : { telegram_id: telegram }))
+  calls = fakeService(({ path }) => (path === '/api/feedback' ? answer() : { telegram_id: telegram }))
   const page = { template: '<i />' }
   const router = createRouter({
     history: createMemoryHistory(),

@@ -1,11 +1,11 @@
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { type EffectScope, effectScope } from 'vue'
-import { json, type PlayedCall, playService } from '../../../test/ui/playedService'
+import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
 import { useAccountIdentity } from './useAccountIdentity'
 
 let answers: Record<string, () => object>
-let calls: PlayedCall[]
+let calls: RecordedCall[]
 let scope: EffectScope
 
 beforeEach(() => {
@@ -20,7 +20,7 @@ beforeEach(() => {
       ],
     }),
   }
-  calls = playService((call) => answers[`${call.method} ${call.path}`]?.() ?? { ok: true })
+  calls = fakeService((call) => answers[`${call.method} ${call.path}`]?.() ?? { ok: true })
   scope = effectScope()
 })
 afterEach(() => scope.stop())

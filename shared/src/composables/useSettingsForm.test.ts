@@ -4,7 +4,7 @@ import { defineComponent, h } from 'vue'
 import { createMemoryHistory, createRouter, RouterView } from 'vue-router'
 import type { UserSettings } from '@shared/api'
 import { resetServerQueries } from '@shared/lib/serverQuery'
-import { json, type PlayedCall, playService } from '../../../test/ui/playedService'
+import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
 import { serializeSettings } from './useDirtyTracker'
 import { type SettingsFormOptions, useSettingsForm } from './useSettingsForm'
 
@@ -18,14 +18,14 @@ const STORED: UserSettings = {
   use_cover_letter: true,
 }
 
-let answers: Record<string, (call: PlayedCall) => object | Promise<object>>
-let calls: PlayedCall[]
+let answers: Record<string, (call: RecordedCall) => object | Promise<object>>
+let calls: RecordedCall[]
 const saves = () => calls.filter(({ method }) => method === 'PUT').map(({ path, body }) => [path, body])
 
 beforeEach(() => {
   resetServerQueries()
   answers = { 'GET /api/settings': () => STORED, 'PUT /api/settings': () => ({ ok: true }) }
-  calls = playService((call) => answers[`${call.method} ${call.path}`]?.(call) ?? {})
+  calls = fakeService((call) => answers[`${call.method} ${call.path}`]?.(call) ?? {})
 })
 afterEach(() => void vi.useRealTimers())
 

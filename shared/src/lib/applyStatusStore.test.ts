@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { nextTick, ref } from 'vue'
-import { json, type PlayedCall, playService } from '../../../test/ui/playedService'
+import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
 
-let calls: PlayedCall[]
+let calls: RecordedCall[]
 /** What the service answers; a promise keeps the request on its way. */
 let answer: () => object | Promise<object>
 let authorization = ref('')
@@ -25,7 +25,7 @@ beforeEach(async () => {
   vi.spyOn(document, 'visibilityState', 'get').mockImplementation(() => (hidden ? 'hidden' : 'visible'))
   hidden = false
   answer = () => ({ state: 'running', progress: 10 })
-  calls = playService((call) => (call.path === '/api/apply/status' ? answer() : { status: 'ok' }))
+  calls = fakeService((call) => (call.path === '/api/apply/status' ? answer() : { status: 'ok' }))
 })
 afterEach(async () => {
   // The loop of this test's window goes on, but asks nothing any more.

@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { type PlayedCall, playService } from '../../../test/ui/playedService'
+import { fakeService, type RecordedCall } from '../../../test/ui/fakeService'
 import { sendClientError } from './clientErrorReports'
 
-let calls: PlayedCall[]
+let calls: RecordedCall[]
 let now = 0
 const messages = () => calls.map(({ body }) => (body as { message: string }).message)
 
 beforeEach(() => {
   vi.useFakeTimers({ now: (now += 3_600_000) })
-  calls = playService()
+  calls = fakeService()
 })
 afterEach(() => {
   vi.useRealTimers()

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { interfaceLanguage } from '@shared/i18n'
-import { json, type PlayedCall, playService } from '../../../test/ui/playedService'
+import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
 import { dashboardQuery, modelsQuery, resumesQuery, settingsQuery } from './serverQueries'
 import { resetServerQueries } from './serverQuery'
 import { notifyServerStateEvent } from './serverStateBus'
 
-let calls: PlayedCall[]
+let calls: RecordedCall[]
 let answer: () => object | Promise<object>
 
 beforeEach(() => {
@@ -13,7 +13,7 @@ beforeEach(() => {
   resetServerQueries()
   let number = 0
   answer = () => ({ number: ++number })
-  calls = playService((call) => (call.path === '/api/health' ? { status: 'ok' } : answer()))
+  calls = fakeService((call) => (call.path === '/api/health' ? { status: 'ok' } : answer()))
 })
 afterEach(() => void vi.useRealTimers())
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { HUNG, json, type PlayedCall, playService } from '../../../test/ui/playedService'
+import { fakeService, HUNG, json, type RecordedCall } from '../../../test/ui/fakeService'
 import {
   checkServiceAvailability,
   recheckServiceAfterReconnect,
@@ -9,13 +9,13 @@ import {
 const URL = 'https://zelvora.test/api/health'
 const HEALTHY = { status: 'ok' }
 let answer: () => object | Promise<object>
-let calls: PlayedCall[]
+let calls: RecordedCall[]
 let now = 0
 
 beforeEach(() => {
   vi.useFakeTimers({ now: (now += 3_600_000) })
   answer = () => ({ status: 'degraded' })
-  calls = playService(() => answer())
+  calls = fakeService(() => answer())
 })
 afterEach(async () => {
   vi.restoreAllMocks()

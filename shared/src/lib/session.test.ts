@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { createApi, setApiBase } from '@shared/api'
-import { playService } from '../../../test/ui/playedService'
+import { fakeService } from '../../../test/ui/fakeService'
 import { notifyServerStateEvent, onServerStateEvent, sessionEpoch } from './serverStateBus'
 import {
   isAuthenticated,
@@ -57,7 +57,7 @@ it('a sign-out revokes the token and leaves nothing of the user behind', () => {
   sessionStorage.setItem('zv_hh_account_transfer_token', 'secret')
   setApiBase('https://zelvora.test')
   createApi(() => 'Bearer t')
-  const calls = playService(() => Promise.reject(new TypeError('fetch failed')))
+  const calls = fakeService(() => Promise.reject(new TypeError('fetch failed')))
   const before = sessionEpoch.value
   userLogout()
   expect(Object.keys(localStorage).sort()).toEqual(kept.sort())

@@ -2,7 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createApi, type HhSession } from '@shared/api'
 import LoginForm from '@shared/components/account/hh/LoginForm.vue'
-import { json, type PlayedCall, playService } from '../../../test/ui/playedService'
+import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
 import HhAccounts from './HhAccounts.vue'
 
 const confetti = vi.hoisted(() => vi.fn())
@@ -23,7 +23,7 @@ beforeEach(() => {
 })
 afterEach(() => createApi(() => ''))
 
-function answer({ method, path }: PlayedCall) {
+function answer({ method, path }: RecordedCall) {
   const own = special[`${method} ${path.replace('/api', '')}`]
   if (own) return own()
   if (path === '/api/hh/sessions') return { items }
@@ -31,7 +31,7 @@ function answer({ method, path }: PlayedCall) {
 }
 
 async function openPage() {
-  playService(answer)
+  fakeService(answer)
   const page = mount(HhAccounts, { attachTo: document.body, global: { stubs: { RouterLink: true } } })
   await flushPromises()
   return {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { SidecarClient } from '@/lib/SidecarClient'
 import { createApi } from '@shared/api'
-import { jwtOf, playSidecar, refusal } from '../../../test/ui/playedSidecar'
+import { fakeSidecar, jwtOf, refusal } from '../../../test/ui/fakeSidecar'
 import {
   AUTH_REQUIRED_EVENT,
   getAuthenticatedAccountId,
@@ -18,12 +18,12 @@ import {
 const OLD = jwtOf('42')
 const RENEWED = jwtOf('42', 'renewed')
 const asked = vi.fn()
-let sidecar: ReturnType<typeof playSidecar>
+let sidecar: ReturnType<typeof fakeSidecar>
 
 const sync = (restore?: boolean) => syncSidecarAuth(new SidecarClient(sidecar.info), restore)
 
 beforeEach(async () => {
-  sidecar = playSidecar(OLD)
+  sidecar = fakeSidecar(OLD)
   await initAuth()
   window.addEventListener(AUTH_REQUIRED_EVENT, asked)
 })

@@ -2,8 +2,8 @@ import { mount } from '@vue/test-utils'
 import { beforeEach, expect, it } from 'vitest'
 import { initAuth } from '@/auth'
 import { checkOnboardingGate } from '@/lib/onboardingGate'
-import { json, type PlayedCall, playService } from '../../../test/ui/playedService'
-import { jwtOf, playSidecar } from '../../../test/ui/playedSidecar'
+import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
+import { fakeSidecar, jwtOf } from '../../../test/ui/fakeSidecar'
 import { useOnboardingGate } from './intro/useOnboardingGate'
 import OnboardingOverlay from './OnboardingOverlay.vue'
 
@@ -11,7 +11,7 @@ const KEY = 'yvo_desktop_onboarded:42'
 const STATE = 'GET /api/onboarding/state'
 const COMPLETE = 'POST /api/onboarding/desktop/complete'
 
-let calls: PlayedCall[]
+let calls: RecordedCall[]
 let serverState: unknown
 let reachable: boolean
 const sent = () => calls.map(({ method, path }) => `${method} ${path}`)
@@ -20,7 +20,7 @@ const check = (pathname = '/') => checkOnboardingGate({ authenticated: true, pat
 beforeEach(() => {
   localStorage.clear()
   reachable = true
-  calls = playService(({ path }) => {
+  calls = fakeService(({ path }) => {
     if (!reachable) return json({}, 404)
     return path === '/api/onboarding/state' ? { desktop_wizard_done: serverState } : {}
   })
@@ -59,10 +59,10 @@ it('never comes back once it was finished offline, and tells the service at a la
 })
 
 it('answers for one account open nothing for the next, nor what was just finished', async () => {
-  playSidecar(jwtOf('42'))
+  fakeSidecar(jwtOf('42'))
   await initAuth()
   const answers: ((state: object) => void)[] = []
-  calls = playService(() => new Promise<object>((resolve) => answers.push(resolve)))
+  calls = fakeService(() => new Promise<object>((resolve) => answers.push(resolve)))
   const onboarding = useOnboardingGate()
   const checks = [onboarding.check('/')]
   onboarding.forget()

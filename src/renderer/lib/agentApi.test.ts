@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { initAuth } from '@/auth'
-import { json, playService } from '../../../test/ui/playedService'
-import { jwtOf, playSidecar } from '../../../test/ui/playedSidecar'
+import { fakeService, json } from '../../../test/ui/fakeService'
+import { fakeSidecar, jwtOf } from '../../../test/ui/fakeSidecar'
 import { getDashboard } from './agentApi'
 
 it.each([
@@ -9,12 +9,12 @@ it.each([
   ['a list of faults in the request', json({ detail: [{ msg: 'required' }] }, 422), 'Ошибка сервера (422)'],
   ['a page', new Response('<h1>Bad gateway</h1>', { status: 502 }), 'Ошибка сервера (502)'],
 ])('words a refusal that comes with %s', async (_, answer, message) => {
-  playService(() => answer)
+  fakeService(() => answer)
   await expect(getDashboard()).rejects.toThrow(message)
 })
 
 it('sends only a token that is still good', async () => {
-  const sidecar = playSidecar(jwtOf('42'))
+  const sidecar = fakeSidecar(jwtOf('42'))
   for (const token of [jwtOf('42'), jwtOf('42', '', 1000)]) {
     sidecar.hostToken = token
     await initAuth()

@@ -5,11 +5,11 @@ import { initAuth } from '@/auth'
 import type { HhAccount, SidecarHealth } from '@/lib/SidecarClient'
 import { resetRunStore, useRunStore } from '@/stores/run'
 import { useToastState } from '@shared/composables/useToast'
-import { HUNG } from '../../../test/ui/playedService'
-import { playSidecar, refusal } from '../../../test/ui/playedSidecar'
+import { HUNG } from '../../../test/ui/fakeService'
+import { fakeSidecar, refusal } from '../../../test/ui/fakeSidecar'
 import HomePage from './HomePage.vue'
 
-let sidecar: ReturnType<typeof playSidecar>
+let sidecar: ReturnType<typeof fakeSidecar>
 let health: SidecarHealth
 let accounts: HhAccount[]
 
@@ -23,7 +23,7 @@ beforeEach(async () => {
     setTimeout(() => timeout.abort(), ms)
     return timeout.signal
   })
-  sidecar = playSidecar()
+  sidecar = fakeSidecar()
   health = { ok: true, running: false, hh_session: 'saved', chromium: 'installed' }
   accounts = [
     { id: 1, is_active: 1, label: 'Основной' },

@@ -3,8 +3,8 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { initAuth } from '@/auth'
 import { resetRunStore, useRunStore } from '@/stores/run'
 import { useToastState } from '@shared/composables/useToast'
-import { json } from '../../../test/ui/playedService'
-import { playSidecar, refusal } from '../../../test/ui/playedSidecar'
+import { json } from '../../../test/ui/fakeService'
+import { fakeSidecar, refusal } from '../../../test/ui/fakeSidecar'
 import LocalRunPage from './LocalRunPage.vue'
 
 const ACCOUNTS = [
@@ -19,14 +19,14 @@ const ACCOUNTS = [
 ]
 
 const store = useRunStore()
-let sidecar: ReturnType<typeof playSidecar>
+let sidecar: ReturnType<typeof fakeSidecar>
 
 const settle = (ms = 300) => vi.advanceTimersByTimeAsync(ms)
 const toasts = () => useToastState().toasts.value.map(({ message }) => message)
 
 beforeEach(async () => {
   vi.useFakeTimers()
-  sidecar = playSidecar()
+  sidecar = fakeSidecar()
   Object.assign(sidecar.on, {
     'GET /health': () => ({ ok: true, hh_session: 'saved', linkedin_session: 'saved' }),
     'GET /hh-accounts': () => ({ accounts: ACCOUNTS }),

@@ -4,15 +4,15 @@ import { createMemoryHistory, createRouter } from 'vue-router'
 import { getAuthHeader, initAuth } from '@/auth'
 import { resetRunStore } from '@/stores/run'
 import { useToastState } from '@shared/composables/useToast'
-import { HUNG } from '../../../test/ui/playedService'
-import { jwtOf, playSidecar, refusal } from '../../../test/ui/playedSidecar'
+import { HUNG } from '../../../test/ui/fakeService'
+import { fakeSidecar, jwtOf, refusal } from '../../../test/ui/fakeSidecar'
 import type { DeviceLoginEvent } from '../../bridge/channels'
 import LoginPage from './LoginPage.vue'
 
 const NEW = jwtOf('42', 'new')
 const OLD = jwtOf('7')
 
-let sidecar: ReturnType<typeof playSidecar>
+let sidecar: ReturnType<typeof fakeSidecar>
 let tellPage: (outcome: DeviceLoginEvent) => void
 const openExternal = vi.fn<(url: string) => Promise<void>>()
 
@@ -21,7 +21,7 @@ const toast = () => useToastState().toasts.value.at(-1)?.message
 
 beforeEach(async () => {
   vi.useFakeTimers()
-  sidecar = playSidecar(null)
+  sidecar = fakeSidecar(null)
   openExternal.mockReset().mockResolvedValue()
   Object.assign(sidecar.bridge, {
     openExternal,

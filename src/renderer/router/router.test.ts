@@ -1,12 +1,12 @@
 import { beforeEach, expect, it } from 'vitest'
 import { initAuth } from '@/auth'
 import { FOOTER_SECTIONS, SECTIONS } from '@/navigation'
-import { jwtOf, playSidecar } from '../../../test/ui/playedSidecar'
+import { fakeSidecar, jwtOf } from '../../../test/ui/fakeSidecar'
 import { createAppRouter, installAuthGuard } from '.'
 
-let sidecar: ReturnType<typeof playSidecar>
+let sidecar: ReturnType<typeof fakeSidecar>
 beforeEach(() => {
-  sidecar = playSidecar()
+  sidecar = fakeSidecar()
 })
 
 /** Where a window that opens an address ends up. */

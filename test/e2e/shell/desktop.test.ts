@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { startNotificationService } from '../harness/notificationService'
 import { type Desktop, startDesktop } from './startDesktop'
-import { PAGE_FOLDER, PlayedHost, until } from './startShell'
+import { FakeHost, PAGE_FOLDER, until } from './startShell'
 
 const QUESTION = {
   type: 'warning',
@@ -15,12 +15,12 @@ const QUESTION = {
 }
 
 let desktop: Desktop
-let host: PlayedHost
+let host: FakeHost
 /** The id of the application's window on the display. */
 let window: string
 
 const startHost = (userData?: string) =>
-  PlayedHost.start({ userData, env: { ...desktop.env, ZELVORA_HEADLESS: '', ZELVORA_DEBUG_PORT: '' } })
+  FakeHost.start({ userData, env: { ...desktop.env, ZELVORA_HEADLESS: '', ZELVORA_DEBUG_PORT: '' } })
 /** Empty while the focus is on its way from one window to the next. */
 const activeWindow = () => desktop.run('sh', '-c', 'xdotool getactivewindow || true')
 /** Waits for a window in front of ours and answers its id. */

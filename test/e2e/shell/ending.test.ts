@@ -1,18 +1,18 @@
 import { spawnSync } from 'node:child_process'
 import { join } from 'node:path'
 import { afterEach, expect, it } from 'vitest'
-import { PAGE_FOLDER, PlayedHost, until } from './startShell'
+import { FakeHost, PAGE_FOLDER, until } from './startShell'
 
 const PAGE = join(PAGE_FOLDER, 'index.html')
 
-let host: PlayedHost
+let host: FakeHost
 
 afterEach(() => host.stop())
 
 const browserRuns = () => spawnSync('pgrep', ['-f', `user-data-dir=${host.userData}`]).status === 0
 
 it('quits once the host has finished, and leaves no browser behind', async () => {
-  host = await PlayedHost.start()
+  host = await FakeHost.start()
   await host.call('openWindow', PAGE)
   await host.call('answer', 'will-quit', 'hold')
   await host.call('quit')
@@ -25,16 +25,16 @@ it('quits once the host has finished, and leaves no browser behind', async () =>
 })
 
 it('starts again at once after it was killed', async () => {
-  const killed = await PlayedHost.start()
+  const killed = await FakeHost.start()
   await killed.call('openWindow', PAGE)
   await killed.kill('SIGKILL')
-  host = await PlayedHost.start({ userData: killed.userData })
+  host = await FakeHost.start({ userData: killed.userData })
   await host.call('openWindow', PAGE)
   await host.heard('ready-to-show')
 })
 
 it('asks nobody when a signal ends it', async () => {
-  host = await PlayedHost.start()
+  host = await FakeHost.start()
   await host.call('openWindow', PAGE)
   const page = await host.page()
   await page.evaluate('void (onbeforeunload = (event) => event.preventDefault())')

@@ -20,7 +20,7 @@ interface Event {
 export const until = <T>(test: () => T) => vi.waitUntil(test, { timeout: 30_000, interval: 20 })
 
 /** A process with the shell and a host that does what the test says. */
-export class PlayedHost {
+export class FakeHost {
   readonly events: Event[] = []
   private readonly waiting = new Map<
     number,
@@ -52,8 +52,8 @@ export class PlayedHost {
     env = {},
     args = [],
     userData = mkdtempSync(join(tmpdir(), 'zelvora-shell-')),
-  }: { env?: Record<string, string>; args?: string[]; userData?: string } = {}): Promise<PlayedHost> {
-    const child = spawn(process.execPath, [join(DIST, 'playedHost', 'host.js'), ...args], {
+  }: { env?: Record<string, string>; args?: string[]; userData?: string } = {}): Promise<FakeHost> {
+    const child = spawn(process.execPath, [join(DIST, 'fakeHost', 'host.js'), ...args], {
       stdio: ['pipe', 'pipe', 'inherit'],
       env: {
         ...process.env,
@@ -63,7 +63,7 @@ export class PlayedHost {
         ...env,
       },
     })
-    const host = new PlayedHost(userData, child)
+    const host = new FakeHost(userData, child)
     await host.heard('started')
     return host
   }

@@ -5,7 +5,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import { CALL_CHANNELS, PUSH_CHANNELS } from '../../../src/bridge/channels'
 import { chooseNextFile } from '../harness/chooseNextFile'
-import { PAGE_FOLDER, PlayedHost, until } from './startShell'
+import { FakeHost, PAGE_FOLDER, until } from './startShell'
 
 const QUESTION = {
   type: 'warning',
@@ -16,7 +16,7 @@ const QUESTION = {
 }
 
 let folder: string
-let host: PlayedHost
+let host: FakeHost
 let page: Page
 
 beforeAll(async () => {
@@ -26,7 +26,7 @@ beforeAll(async () => {
   cpSync(PAGE_FOLDER, pageFolder, { recursive: true })
   writeFileSync(join(folder, 'secret.txt'), 'secret')
   symlinkSync(join(folder, 'secret.txt'), join(pageFolder, 'link.txt'))
-  host = await PlayedHost.start()
+  host = await FakeHost.start()
   await host.call('echo', CALL_CHANNELS.setToken)
   await host.call('openWindow', join(pageFolder, 'index.html'))
   page = await host.page()

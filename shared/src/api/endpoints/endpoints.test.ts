@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { onServerStateEvent, type ServerStateEvent } from '@shared/lib/serverStateBus'
-import { HUNG, json, type PlayedCall, playService } from '../../../../test/ui/playedService'
+import { fakeService, HUNG, json, type RecordedCall } from '../../../../test/ui/fakeService'
 import { api, ApiError, createApi, setApiBase, setUnauthorizedHandler } from '..'
 
 const onUnauthorized = vi.fn()
@@ -95,14 +95,14 @@ it.each<[string, () => Promise<unknown>, unknown?]>([
   ['GET /market?query=vue&days=90', () => api.getMarketStats('vue', [], 90)],
   ['GET /market?query=vue&sources=hh%2Cavito', () => api.getMarketStats('vue', ['hh', 'avito'])],
 ])('%s', async (expected, call, body) => {
-  const calls = playService()
+  const calls = fakeService()
   await call()
   expect(calls.map(({ method, path }) => `${method} ${path.replace('/api', '')}`)).toEqual([expected])
   expect(calls[0]?.body).toEqual(body)
 })
 
 it('uploads files as forms, whose type the network layer chooses', async () => {
-  const calls = playService()
+  const calls = fakeService()
   const file = new File(['%PDF'], 'cv.pdf')
   await api.uploadResumeFile(file)
   await api.roastUploadPdf(file, null, 'it')
@@ -125,10 +125,10 @@ it.each<[string, () => Promise<unknown>, object, ServerStateEvent[]]>([
 ])('tells the window about %s, but never about a failed call', async (_title, call, answer, expected) => {
   const events: ServerStateEvent[] = []
   const unsubscribe = onServerStateEvent((event) => events.push(event))
-  playService(() => json({}, 400))
+  fakeService(() => json({}, 400))
   await expect(call()).rejects.toBeInstanceOf(ApiError)
   expect(events).toEqual([])
-  playService(() => answer)
+  fakeService(() => answer)
   await call()
   unsubscribe()
   expect(events).toEqual(expected)
@@ -137,7 +137,7 @@ it.each<[string, () => Promise<unknown>, object, ServerStateEvent[]]>([
 it('repeats a costly call under its old key until the outcome is known', async () => {
   vi.useFakeTimers()
   const answers = [HUNG, json({ detail: 'Нельзя' }, 400), { ok: true }]
-  const calls = playService((call) =>
+  const calls = fakeService((call) =>
     call.path === '/api/apply' ? (answers.shift() ?? {}) : { status: 'ok' },
   )
   const failures: unknown[] = []
@@ -158,14 +158,14 @@ it('repeats a costly call under its old key until the outcome is known', async (
 })
 
 it('equal answers to different questions are different work, and a failed generation is final', async () => {
-  const calls = playService(() => ({ ok: false, error: 'ai_failed' }))
+  const calls = fakeService(() => ({ ok: false, error: 'ai_failed' }))
   for (const question of [3, 4, 3]) await api.resumeBuilderTurn(1, { answer: 'Да' }, null, question)
   expect(new Set(calls.map(({ headers }) => headers.get('Idempotency-Key'))).size).toBe(3)
 })
 
 it('gives slow work its time, whatever the caller says', async () => {
   vi.useFakeTimers()
-  playService((call) => (call.path === '/api/health' ? {} : HUNG))
+  fakeService((call) => (call.path === '/api/health' ? {} : HUNG))
   const settled = vi.fn()
   const request = { action: 'ideas' } as Parameters<typeof api.linkedinWriting>[0]
   const writing = api.linkedinWriting(request, { timeoutMs: 10 }).catch(settled)
@@ -177,14 +177,14 @@ it('gives slow work its time, whatever the caller says', async () => {
 })
 
 it('reports disturb nobody: not by a failure, not by a 401', async () => {
-  const calls = playService(() => json({}, 401))
+  const calls = fakeService(() => json({}, 401))
   await api.reportClientError({ kind: 'render', message: 'x' })
   expect(onUnauthorized).not.toHaveBeenCalled()
   expect(calls[0]).toMatchObject({
     body: { kind: 'render', message: 'x', app: 'desktop' },
     init: { keepalive: true },
   })
-  playService(() => Promise.reject(new TypeError('fetch failed')))
+  fakeService(() => Promise.reject(new TypeError('fetch failed')))
   await api.trackEvent('onboarding_shown', 'desktop:shown')
 })
 
@@ -195,8 +195,8 @@ it('saves the history as a file, and says so when it can’t', async () => {
   vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
     saved.push(this.download)
   })
-  let sent: PlayedCall | undefined
-  playService((call) => {
+  let sent: RecordedCall | undefined
+  fakeService((call) => {
     sent = call
     return new Response('a,b')
   })
@@ -206,13 +206,13 @@ it('saves the history as a file, and says so when it can’t', async () => {
   expect(await (file.mock.calls[0]?.[0] as Blob).text()).toBe('a,b')
   expect(release).toHaveBeenCalledWith('blob:history')
 
-  playService(() => new Response('<html>', { status: 500 }))
+  fakeService(() => new Response('<html>', { status: 500 }))
   await expect(api.exportApplicationsCsv()).rejects.toMatchObject({
     status: 500,
     message: 'Не удалось выгрузить историю откликов. Попробуй ещё раз через минуту.',
   })
   const blob = () => Promise.reject(new TypeError('network error'))
-  playService(() => Object.assign(new Response('a,'), { blob }))
+  fakeService(() => Object.assign(new Response('a,'), { blob }))
   await expect(api.exportApplicationsCsv()).rejects.toMatchObject({ network: true })
   expect(saved).toHaveLength(1)
 })

@@ -3,12 +3,12 @@ import { type EffectScope, effectScope, nextTick, ref } from 'vue'
 import { useTelegramLinkSuggestion } from '@shared/composables/useTelegramLinkSuggestion'
 import { readHhAccountTransferToken, storeHhAccountTransferToken } from '@shared/lib/hhAccountTransfer'
 import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
-import { json, type PlayedCall, playService } from '../../../../test/ui/playedService'
+import { fakeService, json, type RecordedCall } from '../../../../test/ui/fakeService'
 import { useTelegramLink } from './useTelegramLink'
 
 let status: () => object
 let me: () => object
-let calls: PlayedCall[]
+let calls: RecordedCall[]
 let scope: EffectScope
 
 beforeEach(() => {
@@ -16,7 +16,7 @@ beforeEach(() => {
   sessionStorage.clear()
   status = () => ({ status: 'pending' })
   me = () => ({ user_id: 1 })
-  calls = playService(({ path }) => {
+  calls = fakeService(({ path }) => {
     if (path === '/api/auth/me') return me()
     if (path === '/api/auth/telegram-link') return { link_url: 'https://bot.example.com', token: 'a b' }
     return path.startsWith('/api/auth/telegram-link/status') ? status() : { status: 'ok' }

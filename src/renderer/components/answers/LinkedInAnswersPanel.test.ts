@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { initAuth } from '@/auth'
 import type { LinkedInAnswerHub, LinkedInScreeningQuestion } from '@/lib/SidecarClient'
 import { resetRunStore, useRunStore } from '@/stores/run'
-import { playSidecar, refusal } from '../../../../test/ui/playedSidecar'
+import { fakeSidecar, refusal } from '../../../../test/ui/fakeSidecar'
 import LinkedInAnswersPanel from './LinkedInAnswersPanel.vue'
 
 const JOB = 'https://www.linkedin.com/jobs/view/123/'
@@ -47,7 +47,7 @@ const hubOf = (owner: number, questions: LinkedInScreeningQuestion[]): LinkedInA
   saved_answers: [],
 })
 
-let sidecar: ReturnType<typeof playSidecar>
+let sidecar: ReturnType<typeof fakeSidecar>
 let hub: LinkedInAnswerHub
 let panel: VueWrapper
 
@@ -75,7 +75,7 @@ async function reload() {
 
 beforeEach(async () => {
   vi.useFakeTimers()
-  sidecar = playSidecar()
+  sidecar = fakeSidecar()
   sidecar.on['GET /linkedin-answers'] = () => hub
   await initAuth()
   await useRunStore().init()

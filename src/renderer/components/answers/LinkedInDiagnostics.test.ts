@@ -3,14 +3,14 @@ import { afterEach, beforeEach, expect, it } from 'vitest'
 import { initAuth } from '@/auth'
 import { resetRunStore } from '@/stores/run'
 import { useToastState } from '@shared/composables/useToast'
-import { playSidecar, refusal } from '../../../../test/ui/playedSidecar'
+import { fakeSidecar, refusal } from '../../../../test/ui/fakeSidecar'
 import LinkedInDiagnostics from './LinkedInDiagnostics.vue'
 
-let sidecar: ReturnType<typeof playSidecar>
+let sidecar: ReturnType<typeof fakeSidecar>
 let names: string[]
 
 beforeEach(async () => {
-  sidecar = playSidecar()
+  sidecar = fakeSidecar()
   sidecar.on['GET /linkedin/diagnostics'] = () => ({
     files: names.map((name) => ({ name })),
     dir: '/data/forms',

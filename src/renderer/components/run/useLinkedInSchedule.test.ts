@@ -3,13 +3,13 @@ import { type EffectScope, effectScope } from 'vue'
 import { initAuth } from '@/auth'
 import type { LinkedInSchedule } from '@/lib/SidecarClient'
 import { resetRunStore, useRunStore } from '@/stores/run'
-import { playSidecar } from '../../../../test/ui/playedSidecar'
+import { fakeSidecar } from '../../../../test/ui/fakeSidecar'
 import { useLinkedInSchedule } from './useLinkedInSchedule'
 
 const store = useRunStore()
 const SAVED = { query: 'Analyst', target_vacancies: 5, platform: 'linkedin' }
 
-let sidecar: ReturnType<typeof playSidecar>
+let sidecar: ReturnType<typeof fakeSidecar>
 let scope: EffectScope
 let schedule: ReturnType<typeof useLinkedInSchedule>
 let stored: object
@@ -19,7 +19,7 @@ const sent = () => sidecar.sent('PUT /linkedin/schedule') as LinkedInSchedule[]
 
 beforeEach(async () => {
   vi.useFakeTimers()
-  sidecar = playSidecar()
+  sidecar = fakeSidecar()
   stored = { enabled: true, time: '9:30', days: [4, 0], params: SAVED, kept: 1 }
   sidecar.on['GET /filters'] = () => ({})
   sidecar.on['GET /linkedin/schedule'] = () => stored

@@ -6,12 +6,12 @@ import { initAuth, isAuthenticated } from '@/auth'
 import { registerWritingLeaveGuard } from '@/lib/writingLeaveGuard'
 import { useToastState } from '@shared/composables/useToast'
 import { useUnsavedChangesGuard } from '@shared/composables/useUnsavedChangesGuard'
-import { jwtOf, playSidecar } from '../../../../test/ui/playedSidecar'
+import { fakeSidecar, jwtOf } from '../../../../test/ui/fakeSidecar'
 import { useSignOut } from './useSignOut'
 
-let sidecar: ReturnType<typeof playSidecar>
+let sidecar: ReturnType<typeof fakeSidecar>
 beforeEach(async () => {
-  sidecar = playSidecar(jwtOf('42'))
+  sidecar = fakeSidecar(jwtOf('42'))
   await initAuth()
 })
 

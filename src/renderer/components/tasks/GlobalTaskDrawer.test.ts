@@ -7,11 +7,11 @@ import type { RawTask } from '@/lib/SidecarClient'
 import { resetRunStore, useRunStore } from '@/stores/run'
 import ConfirmModal from '@shared/components/ConfirmModal.vue'
 import { useToastState } from '@shared/composables/useToast'
-import { playSidecar, refusal } from '../../../../test/ui/playedSidecar'
+import { fakeSidecar, refusal } from '../../../../test/ui/fakeSidecar'
 import GlobalTaskDrawer from './GlobalTaskDrawer.vue'
 
 const store = useRunStore()
-let sidecar: ReturnType<typeof playSidecar>
+let sidecar: ReturnType<typeof fakeSidecar>
 /** What the page's leave question got as its answer. */
 let answer: (leave: boolean) => void
 
@@ -67,7 +67,7 @@ const escape = () =>
   document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
 
 beforeEach(async () => {
-  sidecar = playSidecar()
+  sidecar = fakeSidecar()
   await initAuth()
 })
 afterEach(resetRunStore)

@@ -3,13 +3,13 @@ import { afterEach, expect, it } from 'vitest'
 import { initAuth } from '@/auth'
 import { resetRunStore } from '@/stores/run'
 import { useToastState } from '@shared/composables/useToast'
-import { playSidecar, refusal } from '../../../../test/ui/playedSidecar'
+import { fakeSidecar, refusal } from '../../../../test/ui/fakeSidecar'
 import LinkedInCheckResults from './LinkedInCheckResults.vue'
 
 afterEach(resetRunStore)
 
 it('frees a vacancy for another try once, wherever it is listed, and only when the sidecar agrees', async () => {
-  const sidecar = playSidecar()
+  const sidecar = fakeSidecar()
   await initAuth()
   const reset = 'POST /linkedin-answers/attempts/reset'
   sidecar.on['GET /linkedin-answers'] = () => ({ owner_id: 42 })

@@ -3,13 +3,13 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { initAuth } from '@/auth'
 import type { RawTask } from '@/lib/SidecarClient'
 import { resetRunStore, useRunStore } from '@/stores/run'
-import { playSidecar } from '../../../../test/ui/playedSidecar'
+import { fakeSidecar } from '../../../../test/ui/fakeSidecar'
 import TaskCenter from './TaskCenter.vue'
 
 afterEach(resetRunStore)
 
 it('folds into the line that matters most, and unfolds every card of a long queue', async () => {
-  const sidecar = playSidecar()
+  const sidecar = fakeSidecar()
   await initAuth()
   sidecar.tasks = Array.from({ length: 100 }, (_, n): RawTask => ({
     task_id: `task ${n}`,

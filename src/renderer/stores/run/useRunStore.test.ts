@@ -2,12 +2,12 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { initAuth } from '@/auth'
 import type { SidecarTask } from '@/lib/SidecarClient'
 import { useToastState } from '@shared/composables/useToast'
-import { HUNG, json } from '../../../../test/ui/playedService'
-import { jwtOf, playSidecar, refusal } from '../../../../test/ui/playedSidecar'
+import { HUNG, json } from '../../../../test/ui/fakeService'
+import { fakeSidecar, jwtOf, refusal } from '../../../../test/ui/fakeSidecar'
 import { resetRunStore, useRunStore } from '.'
 
 const store = useRunStore()
-let sidecar: ReturnType<typeof playSidecar>
+let sidecar: ReturnType<typeof fakeSidecar>
 
 const time = (second: number) => new Date(Date.UTC(2026, 0, 1, 10, 0, second)).toISOString()
 const task = (id: string, second: number, fields: Partial<SidecarTask> = {}) => ({
@@ -24,7 +24,7 @@ const settled = () => vi.advanceTimersByTimeAsync(20)
 
 beforeEach(async () => {
   vi.useFakeTimers()
-  sidecar = playSidecar()
+  sidecar = fakeSidecar()
   await initAuth()
 })
 afterEach(() => {

@@ -1,11 +1,11 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { onServerStateEvent } from '@shared/lib/serverStateBus'
-import { HUNG, type PlayedCall, playService } from '../../../../../test/ui/playedService'
+import { fakeService, HUNG, type RecordedCall } from '../../../../../test/ui/fakeService'
 import LoginForm from './LoginForm.vue'
 
 type Answer = Record<string, unknown>
-type Answers = Record<string, Answer | ((call: PlayedCall) => Answer | Promise<Answer>)>
+type Answers = Record<string, Answer | ((call: RecordedCall) => Answer | Promise<Answer>)>
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -16,7 +16,7 @@ afterEach(() => {
 
 /** The wizard before a service that gives these answers, by the last part of the path; "ok" where there is none. */
 function openWizard(answers: Answers = {}) {
-  const calls = playService((call) => {
+  const calls = fakeService((call) => {
     const answer = answers[call.path.replace('/api/hh/login/', '')]
     return typeof answer === 'function' ? answer(call) : (answer ?? { ok: true })
   })

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { until } from '../../../scripts/lib/app.mjs'
 
 /** Stands in for the system's browser: notes what the application opens, and can be out of order. */
-export function playSystemBrowser() {
+export function fakeSystemBrowser() {
   const folder = mkdtempSync(join(tmpdir(), 'zelvora-browser-'))
   const log = join(folder, 'opened')
   const broken = join(folder, 'broken')

@@ -1,6 +1,6 @@
 import { vi } from 'vitest'
 
-export interface PlayedCall {
+export interface RecordedCall {
   method: string
   /** With its query, without the origin. */
   path: string
@@ -16,10 +16,10 @@ type Answer = Response | object | Promise<Response | object>
  * Stands in for the network: answers every `fetch` and notes it. An object is a JSON answer, and a promise
  * that never settles a hung one, which the caller's signal can still end.
  */
-export function playService(answer: (call: PlayedCall) => Answer = () => ({})): PlayedCall[] {
-  const calls: PlayedCall[] = []
+export function fakeService(answer: (call: RecordedCall) => Answer = () => ({})): RecordedCall[] {
+  const calls: RecordedCall[] = []
   vi.stubGlobal('fetch', async (url: string, init: RequestInit = {}) => {
-    const call: PlayedCall = {
+    const call: RecordedCall = {
       method: init.method ?? 'GET',
       path: url.replace(/^https?:\/\/[^/]+/, ''),
       headers: new Headers(init.headers),

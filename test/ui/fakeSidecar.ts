@@ -1,9 +1,9 @@
 import { vi } from 'vitest'
 import type { DesktopBridge, SidecarEvent, SidecarInfo } from '../../src/bridge/channels'
 import type { RawTask, SidecarStreamEvent } from '../../src/renderer/lib/SidecarClient'
-import { json, type PlayedCall, playService } from './playedService'
+import { fakeService, json, type RecordedCall } from './fakeService'
 
-type Reply = (call: PlayedCall) => Response | object | Promise<Response | object>
+type Reply = (call: RecordedCall) => Response | object | Promise<Response | object>
 
 export const refusal = (status: number, detail?: string) => json(detail ? { detail } : {}, status)
 
@@ -17,7 +17,7 @@ export function jwtOf(account: string, mark = '', exp = 4e9): string {
  * Stands in for host and sidecar: the bridge, the HTTP answers and the event stream. `on` holds the replies by
  * "METHOD /path", the query left out; whatever has none is answered with an empty object.
  */
-class PlayedSidecar {
+class FakeSidecar {
   /** The token that the host stores, and the one that the sidecar holds. */
   hostToken: string | null
   jwt: string | null
@@ -43,7 +43,7 @@ class PlayedSidecar {
       return new Response(body)
     },
   }
-  readonly calls = playService((call) => {
+  readonly calls = fakeService((call) => {
     const reply = this.on[`${call.method} ${call.path.replace(/\?.*/, '')}`]
     return reply ? reply(call) : {}
   })
@@ -114,8 +114,8 @@ class PlayedSidecar {
 const ownerOf = (jwt: string | null) =>
   jwt && (JSON.parse(atob(jwt.split('.')[1] ?? '')) as { sub: string }).sub
 
-export function playSidecar(token: string | null = jwtOf('42')): PlayedSidecar {
-  const sidecar = new PlayedSidecar(token)
+export function fakeSidecar(token: string | null = jwtOf('42')): FakeSidecar {
+  const sidecar = new FakeSidecar(token)
   vi.stubGlobal('desktop', sidecar.bridge)
   return sidecar
 }

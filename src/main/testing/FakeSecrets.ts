@@ -1,7 +1,7 @@
 import type { SecretEncryption } from '../shell/types'
 
 /** Stands in for the system's encryption: turns every byte around, so that a text in the clear shows. */
-export class PlayedSecrets implements SecretEncryption {
+export class FakeSecrets implements SecretEncryption {
   available = true
   shouldReEncrypt = false
 
