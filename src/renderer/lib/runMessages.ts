@@ -1,14 +1,7 @@
 import { MARKETING_STATS } from '@shared/constants/marketingStats'
-import { HH_SITE } from '@shared/constants/siteNames'
+import { PLATFORM_LABEL, type PlatformKey } from '@shared/constants/platforms'
 import { t } from '@shared/i18n'
 import { rollingWindowHoursLabel } from '@shared/utils/rollingWindowHoursLabel'
-import type { PlatformKey } from './SidecarClient'
-
-export const PLATFORM_LABEL: Readonly<Record<PlatformKey, string>> = {
-  hh: HH_SITE,
-  linkedin: 'LinkedIn',
-  avito: 'Avito',
-}
 
 const MAX_TARGET_VACANCIES = 200
 

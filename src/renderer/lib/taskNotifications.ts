@@ -1,8 +1,8 @@
 import { networkingTitle, taskParams, writtenText } from '@/components/tasks/taskParams'
 import { isFinishedTask } from '@/stores/run'
+import { PLATFORM_LABEL } from '@shared/constants/platforms'
 import { t } from '@shared/i18n'
 import type { NotificationPayload } from '../../bridge/channels'
-import { PLATFORM_LABEL } from './runMessages'
 import type { SidecarTask } from './SidecarClient'
 
 const ATTENTION_MEMBERS = ['type', 'message', 'detail', 'title'] as const

@@ -1,25 +1,13 @@
 import { retainedOperation } from '@shared/api/retainedOperations'
 import { type Envelope, get, idempotencyKey, path, send } from './call'
+import type { SearchFilters } from './searchFilters'
 
 export type RadarMode = 'notify' | 'apply'
 
-/** A radar's own snapshot of filters, apart from the account's. */
-export interface RadarFilters {
-  salary_min: number | null
-  salary_max: number | null
-  exclude_keywords: string
-  search_mode: string
-  only_with_salary: boolean
-  ai_relevance: boolean
-  min_match_score: number | null
+/** A radar's own copy of the filters. Changing the account's filters doesn't change it. */
+export interface RadarFilters extends Omit<SearchFilters, 'area_codes'> {
   area_codes: string | null
-  work_format: string
-  work_schedule_by_days: string
-  experience: string
-  accept_temporary: boolean | null
-  not_from_agency: boolean
-  exclude_in_description: boolean
-  industries: string
+  ai_relevance: boolean
 }
 
 /** The snapshot as a saved radar carries it: each key with a prefix; flags may come as 0 or 1. */

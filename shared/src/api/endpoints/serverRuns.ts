@@ -1,4 +1,5 @@
 import { retainedOperation } from '@shared/api/retainedOperations'
+import type { PlatformKey } from '@shared/constants/platforms'
 import type { FunnelStage, HistorySlice } from './applications'
 import { type CallContext, type Envelope, get, idempotencyKey, send } from './call'
 import type { HhApplyBudget, HhApplyLimit } from './hhAccounts'
@@ -113,7 +114,7 @@ export interface PlatformLimit {
 
 export interface LimitsSummary {
   /** A board may be missing. */
-  platforms?: Partial<Record<'hh' | 'linkedin' | 'avito', PlatformLimit>> | null
+  platforms?: Partial<Record<PlatformKey, PlatformLimit>> | null
   /** The warm-up ceiling of the user's LinkedIn account. */
   linkedin_governor?: { daily_limit?: number; week: number; weekly_limit: number } | null
 }

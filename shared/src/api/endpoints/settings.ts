@@ -1,29 +1,14 @@
 import { retainedOperation } from '@shared/api/retainedOperations'
 import { timeoutFor } from '@shared/api/timeouts'
 import { announced, type Envelope, get, idempotencyKey, path, query, send } from './call'
+import type { DescriptionSearchFilters } from './searchFilters'
 
-/** The record of search filters as a save sends it. Lists of choices are comma-joined codes. */
-export interface FiltersPayload {
-  salary_min: number | null
-  salary_max: number | null
-  exclude_keywords: string
-  description_keywords: string
-  remote_only: boolean
-  area_codes: string
-  schedule_types: string
-  work_format: string
-  work_schedule_by_days: string
-  accept_temporary: boolean | null
-  not_from_agency: boolean
-  exclude_in_description: boolean
-  industries: string
-  experience: string
-  search_mode: string
-  only_with_salary: boolean
+/** The account's search filters, with its cover letter, as a save sends them. A save writes "no threshold" as -1. */
+export interface FiltersPayload extends DescriptionSearchFilters {
+  /** At most one application to an employer within a run. */
   no_repeat_employer: boolean
+  /** Widens a "strict" search when it finds too few vacancies. */
   strict_fallback: boolean
-  /** 0 to 100; -1 in a save means no threshold. */
-  min_match_score: number | null
   use_cover_letter: boolean
   fixed_cover_letter: string
 }

@@ -1,6 +1,6 @@
-import { PLATFORM_LABEL } from '@/lib/runMessages'
 import type { PlatformKey } from '@/lib/SidecarClient'
 import type { DashboardSummary, LimitsSummary, PlatformLimit } from '@shared/api'
+import { PLATFORM_LABEL } from '@shared/constants/platforms'
 import { interfaceLocale, t } from '@shared/i18n'
 import { rollingWindowHoursLabel } from '@shared/utils/rollingWindowHoursLabel'
 

@@ -1,4 +1,4 @@
-import { PLATFORM_LABEL } from '@/lib/runMessages'
+import { PLATFORM_LABEL } from '@shared/constants/platforms'
 import { t } from '@shared/i18n'
 
 /** What the launch form offers, in the order in which it is offered. */

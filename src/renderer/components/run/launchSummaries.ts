@@ -1,7 +1,7 @@
 import { hhAccountLabel } from '@/lib/hhAccounts'
-import { PLATFORM_LABEL } from '@/lib/runMessages'
 import type { HhAccount, RunSettings } from '@/lib/SidecarClient'
 import type { ExternalApply, LaunchForm } from '@/stores/run'
+import { PLATFORM_LABEL } from '@shared/constants/platforms'
 import { t } from '@shared/i18n'
 import type { ResumeStatus } from '../../../bridge/channels'
 import { speedLabel } from './launchOptions'

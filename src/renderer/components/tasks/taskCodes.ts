@@ -1,9 +1,7 @@
-import { PLATFORM_LABEL } from '@/lib/runMessages'
 import type { PlatformKey } from '@/lib/SidecarClient'
+import { PLATFORM_LABEL } from '@shared/constants/platforms'
 import { t } from '@shared/i18n'
-
-/** Words for the sidecar's codes. They are read while drawing, so that they follow the interface language. */
-export type Words = Readonly<Record<string, () => string>>
+import { type Words, wordsOf } from '@shared/utils/wordsOf'
 
 export const STATE_LABEL: Words = {
   queued: () => t('В очереди'),
@@ -74,11 +72,6 @@ export const TASK_CODE_RU: Words = {
   network: () => t('Нет связи с сервером Zelvora. Проверь интернет и повтори.'),
   daily_limit: () => t('Лимит площадки исчерпан.'),
   error: () => t('Задача остановилась из-за ошибки. Попробуй повторить.'),
-}
-
-/** What a table says about a code, if it knows it. */
-export function wordsOf(table: Words, code: string): string | undefined {
-  return Object.hasOwn(table, code) ? table[code]?.() : undefined
 }
 
 /** The explanation of a code; one that has none stands for itself. */

@@ -3,7 +3,8 @@ import { isTaskActive, isTaskQueued, isTaskRecovered } from '@/stores/run'
 import { t } from '@shared/i18n'
 import { pluralRu } from '@shared/utils/pluralRu'
 import { pluralVacancies } from '@shared/utils/pluralVacancies'
-import { ENGINE_STATE_LABEL, explainCode, STATE_LABEL, wordsOf } from './taskCodes'
+import { wordsOf } from '@shared/utils/wordsOf'
+import { ENGINE_STATE_LABEL, explainCode, STATE_LABEL } from './taskCodes'
 import { networkingTitle, taskParams, writtenText } from './taskParams'
 
 /** What a task's card says, line by line. An empty text means that the line is left out. */

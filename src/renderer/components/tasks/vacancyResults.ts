@@ -2,7 +2,7 @@ import { manualSubmitLabel } from '@/lib/externalAtsCopy'
 import { applicationUrl as safeUrl } from '@/lib/linkedinAnswers'
 import { t } from '@shared/i18n'
 import { isRecord } from '@shared/utils/isRecord'
-import { type Words, wordsOf } from './taskCodes'
+import { type Words, wordsOf } from '@shared/utils/wordsOf'
 
 const MAX_RESULTS = 200
 const MAX_TITLE = 300

@@ -1,29 +1,11 @@
 /** What the sidecar keeps and answers about runs: tasks, their parameters, filters, settings, the review queue. */
+import type { DescriptionSearchFilters } from '@shared/api'
+import type { PlatformKey } from '@shared/constants/platforms'
 
-/** The job board of a local run. */
-export type PlatformKey = 'hh' | 'linkedin' | 'avito'
+export type { PlatformKey }
 
-/** Lists of codes are texts, joined by commas. */
-export interface HhFilters {
-  salary_min: number | null
-  salary_max: number | null
-  exclude_keywords: string
-  description_keywords: string
-  remote_only: boolean
-  area_codes: string
-  schedule_types: string
-  work_format: string
-  work_schedule_by_days: string
-  experience: string
-  search_mode: string
-  only_with_salary: boolean
-  min_match_score: number | null
-  /** The contract-type choice; null is no preference. */
-  accept_temporary: boolean | null
-  not_from_agency: boolean
-  exclude_in_description: boolean
-  industries: string
-}
+/** The filters of a local run on HH. */
+export type HhFilters = DescriptionSearchFilters
 
 export interface LinkedInFilters {
   location: string
