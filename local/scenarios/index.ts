@@ -6,6 +6,7 @@ import { empty } from './empty'
 import { first } from './first'
 import type { Scenario } from './Scenario'
 import { serverCaptcha, serverQueue, serverRun } from './serverRuns'
+import { staleChoices } from './staleChoices'
 
 const SCENARIOS: Record<string, Scenario> = {
   default: everyday,
@@ -14,6 +15,7 @@ const SCENARIOS: Record<string, Scenario> = {
   busy,
   empty,
   accounts,
+  'stale-choices': staleChoices,
   'server-run': serverRun,
   'server-queue': serverQueue,
   'server-captcha': serverCaptcha,

@@ -3,7 +3,7 @@ import type { PersonSeed } from '../service/people'
 
 const HOUR_MS = 60 * 60 * 1000
 
-const resume = (id: string, title: string) => ({ url: `https://hh.ru/resume/${id}`, title })
+export const resume = (id: string, title: string) => ({ url: `https://hh.ru/resume/${id}`, title })
 
 /** Anna's account on HH before its first application. */
 export const QUIET_ACCOUNT: HhAccountSeed = {
@@ -70,6 +70,7 @@ export const ANNA: PersonSeed = {
       filter_area_codes: '2',
     },
   ],
+  chatReplies: { enabled: true, maxMessages: 5, prompt: 'Коротко и на «вы»' },
   boost: { enabled: true, hours: null, lastAt: Date.now() - 3 * HOUR_MS },
   usedElsewhere: { linkedin: 3, avito: 7 },
 }

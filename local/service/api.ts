@@ -10,8 +10,10 @@ import { runEndpoints } from './runs/runEndpoints'
 import type { Service } from './Service'
 import { areaEndpoints } from './settings/areas'
 import { blacklistEndpoints } from './settings/blacklistEndpoints'
+import { chatReplyEndpoints } from './settings/chatReplyEndpoints'
 import { modelEndpoints } from './settings/models'
 import { settingsEndpoints } from './settings/settingsEndpoints'
+import { vacancyCountEndpoints } from './settings/vacancyCountEndpoints'
 import { writingEndpoints } from './writing/writingEndpoints'
 
 /** Everything that is answered under `/api`; a page that needs more brings its endpoints with it. */
@@ -26,6 +28,8 @@ export const apiEndpoints = (service: Service): Endpoint[] => [
   ...modelEndpoints(),
   ...blacklistEndpoints(),
   ...areaEndpoints(),
+  ...chatReplyEndpoints(),
+  ...vacancyCountEndpoints(service.clock),
   ...runEndpoints(service.clock),
   ...homeEndpoints(service.clock),
   ...writingEndpoints(service.clock),

@@ -2,6 +2,7 @@ import { HhAccounts, type HhAccountSeed } from './accounts/HhAccounts'
 import type { Clock } from './clock'
 import type { HhLogin } from './hhLogin/HhLogin'
 import { type RunSeed, ServerRun } from './runs/ServerRun'
+import { type ChatReplies, FRESH_CHAT_REPLIES } from './settings/chatReplyEndpoints'
 import type { OwnProvider } from './settings/models'
 import { FRESH_SETTINGS, type PersonSettings } from './settings/userSettings'
 
@@ -23,6 +24,7 @@ interface Profile {
   introDone: boolean
   notifications: { schedule_complete: boolean; new_vacancies: boolean }
   ownProvider: OwnProvider | null
+  chatReplies: ChatReplies
   savedQueries: SavedQuery[]
   /** Raising the resume on HH: by itself or not, at which UTC hours, and when it last happened. */
   boost: { enabled: boolean; hours: number[] | null; lastAt: number | null }
@@ -66,6 +68,7 @@ function createPerson(
     introDone: false,
     notifications: { schedule_complete: true, new_vacancies: true },
     ownProvider: null,
+    chatReplies: { ...FRESH_CHAT_REPLIES },
     savedQueries: [],
     boost: { enabled: false, hours: null, lastAt: null },
     usedElsewhere: { linkedin: 0, avito: 0 },

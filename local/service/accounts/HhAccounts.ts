@@ -43,6 +43,8 @@ export interface HhAccount {
   /** Applications counted in the running day. */
   used: number
   resumes: Resume[]
+  /** The board hides the resumes until their owner proves something there. */
+  resumesBlocked: boolean
   selectedResume: string | null
   filters: Filters
   blacklist: { id: number; company_name: string }[]
@@ -98,6 +100,7 @@ export class HhAccounts {
       pausedUntil: null,
       used: 0,
       resumes: [],
+      resumesBlocked: false,
       selectedResume: null,
       activity: NO_ACTIVITY,
       ...seed,

@@ -89,12 +89,15 @@ export function accountEndpoints(clock: Clock): Endpoint[] {
           const error = account ? 'Сессия HH истекла — войди заново.' : 'Аккаунт HH не подключён.'
           return { ok: false, items: [], error, reason: account ? 'session_expired' : 'no_session' }
         }
-        const empty = account.resumes.length === 0
+        const { resumes, resumesBlocked } = account
         return {
           ok: true,
-          items: account.resumes,
-          error: empty ? 'На HH нет резюме.' : null,
-          reason: empty ? 'empty' : null,
+          items: resumesBlocked ? [] : resumes,
+          ...(resumesBlocked
+            ? { reason: 'blocked', error: 'Резюме заблокировано на HH: подтверди в нём опыт работы.' }
+            : resumes.length
+              ? { reason: null, error: null }
+              : { reason: 'empty', error: 'На HH нет резюме.' }),
           hh_resumes_url: 'https://hh.ru/applicant/resumes',
         }
       },

@@ -42,12 +42,12 @@ const PROVIDER_FIELDS = {
 
 const FEATURES = { cover_letter: ['cover_letter'], resume_tools: ['roast', 'rewrite'], all_generation: ['*'] }
 
-/** What writes in place of a chosen model that is failing for a while. */
+/** What writes in place of a chosen model that is failing for a while, or has left the catalogue. */
 function effective(selected: string | null) {
   const model = MODELS.find(({ id }) => id === (selected ?? DEFAULT_MODEL))
   const failing = model?.temporarily_unavailable
   return {
-    reason: failing ? 'unavailable' : null,
+    reason: failing ? 'unavailable' : model ? null : 'retired',
     effective: failing ? DEFAULT_MODEL : (model?.id ?? DEFAULT_MODEL),
     selected,
     default: DEFAULT_MODEL,

@@ -48,3 +48,29 @@ it('refuses filters without an HH account, and still writes the other keys', asy
     filters: { salary_min: null },
   })
 })
+
+it('counts vacancies, and names the filter that leaves none', async () => {
+  service = await startTestService()
+  const count = async (query: string, filters?: object) =>
+    (await service.call('POST /api/vacancies/count-preview', { query, filters })).body
+  const all = await count('аналитик данных', { search_mode: 'wide', area_codes: '113' })
+  const narrowed = await count('аналитик данных', { search_mode: 'strict', area_codes: '113' })
+  expect(all.ok).toBe(true)
+  expect(narrowed.count).toBeGreaterThan(0)
+  expect(narrowed.count).toBeLessThan(all.count as number)
+  expect(await count('аналитик данных', { salary_min: 900_000, work_format: 'REMOTE' })).toMatchObject({
+    count: 0,
+    culprit: { key: 'salary_min' },
+  })
+  expect(await count('фывпрлдж', { salary_min: 200_000 })).toMatchObject({ count: 0, culprit: null })
+})
+
+it.each([
+  ['accounts', { has_session: true, enabled: true }, 200],
+  ['first', { has_session: false, enabled: false }, 409],
+])('flips the chat replies only with an HH account (%s)', async (scenario, status, answer) => {
+  service = await startTestService(scenario)
+  expect((await service.call('GET /api/robot-reply')).body).toMatchObject(status)
+  expect((await service.call('PUT /api/robot-reply')).status).toBe(answer)
+  expect((await service.call('GET /api/robot-reply')).body.enabled).toBe(false)
+})

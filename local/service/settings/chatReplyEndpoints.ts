@@ -1,0 +1,57 @@
+import { text, whole } from '../../shared/fields'
+import { type Endpoint, endpoint, refuse } from '../http/endpoint'
+import type { Person } from '../people'
+
+/** The AI's replies to robots and recruiters in the chats of the job board. */
+export interface ChatReplies {
+  enabled: boolean
+  /** Replies per chat. */
+  maxMessages: number
+  /** The user's wishes for them. */
+  prompt: string
+}
+
+export const FRESH_CHAT_REPLIES: ChatReplies = { enabled: false, maxMessages: 3, prompt: '' }
+
+const hasSession = ({ hhAccounts }: Person) => hhAccounts.all.some((account) => account.valid)
+
+/** Replies can only be set while an account is there to send them. */
+function repliesOf(person: Person): ChatReplies {
+  if (!hasSession(person)) throw refuse(409, 'no_active_session', 'Сначала подключи аккаунт HH.')
+  return person.chatReplies
+}
+
+export function chatReplyEndpoints(): Endpoint[] {
+  return [
+    endpoint('GET /robot-reply', {
+      answer: (_, person) => ({
+        enabled: person.chatReplies.enabled,
+        has_session: hasSession(person),
+        max_messages: person.chatReplies.maxMessages,
+        prompt: person.chatReplies.prompt,
+      }),
+    }),
+    /** Every call flips the switch. */
+    endpoint('PUT /robot-reply', {
+      answer: (_, person) => {
+        const replies = repliesOf(person)
+        replies.enabled = !replies.enabled
+        return { ok: true, enabled: replies.enabled }
+      },
+    }),
+    endpoint('PUT /robot-reply/max-messages', {
+      body: { max_messages: whole(1, 10) },
+      answer: ({ body }, person) => {
+        repliesOf(person).maxMessages = body.max_messages
+        return { ok: true }
+      },
+    }),
+    endpoint('PUT /robot-reply/prompt', {
+      body: { prompt: text({ max: 2000 }) },
+      answer: ({ body }, person) => {
+        repliesOf(person).prompt = body.prompt
+        return { ok: true }
+      },
+    }),
+  ]
+}

@@ -1,0 +1,22 @@
+import { optional, record, text } from '../../shared/fields'
+import type { Clock } from '../clock'
+import { type Endpoint, endpoint } from '../http/endpoint'
+import { countVacancies } from './countVacancies'
+
+const COUNTING_MS = 350
+/** Every so many counts the search has no time. */
+const BUSY_EVERY = 7
+
+export function vacancyCountEndpoints(clock: Clock): Endpoint[] {
+  let asked = 0
+  return [
+    endpoint('POST /vacancies/count-preview', {
+      body: { query: text({ min: 1, max: 500 }), filters: optional(record()) },
+      answer: async ({ body }) => {
+        await clock.pause(COUNTING_MS)
+        if (++asked % BUSY_EVERY === 0) return { ok: false, error: 'busy' }
+        return { ok: true, ...countVacancies(body.query, body.filters ?? {}) }
+      },
+    }),
+  ]
+}
