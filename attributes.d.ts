@@ -6,4 +6,8 @@ declare module 'vue' {
     role?: string
     tabindex?: number | string
   }
+  /** Vue's types don't know it yet. */
+  interface HTMLAttributes {
+    popover?: 'auto' | 'manual' | 'hint'
+  }
 }

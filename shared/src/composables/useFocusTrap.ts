@@ -100,6 +100,11 @@ function focusContainer(container: HTMLElement): void {
   container.focus()
 }
 
+/** Whether a `PopPanel` is open in the layer. */
+export function hasOpenPanel(container: HTMLElement | null | undefined): boolean {
+  return container?.querySelector('[popovertarget][aria-expanded="true"]') != null
+}
+
 /** An open list inside the layer closes itself on Escape before the layer does. */
 function belongsToOpenCombobox(target: EventTarget | null, container: HTMLElement): boolean {
   if (!(target instanceof Element)) return false
@@ -168,7 +173,7 @@ export function useFocusTrap(options: FocusTrapOptions): void {
     const layer = container()
     if (!layer || traps.at(-1) !== trap || event.isComposing) return
     if (event.key === 'Escape' && options.onEscape) {
-      if (belongsToOpenCombobox(event.target, layer)) return
+      if (belongsToOpenCombobox(event.target, layer) || hasOpenPanel(layer)) return
       event.stopPropagation()
       options.onEscape()
     } else if (event.key === 'Tab') {
