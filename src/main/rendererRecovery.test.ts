@@ -17,7 +17,7 @@ it('reloads a crashed page three times a minute, then asks', async () => {
   const { clock, recovery, reload, ask, log } = setUp()
   const crash = (time: number) => {
     clock.time = time
-    recovery.onRenderProcessGone({ reason: 'crashed' })
+    void recovery.onRenderProcessGone({ reason: 'crashed' })
   }
   for (const time of [0, 10, 20]) crash(time)
   expect(reload).toHaveBeenCalledTimes(3)
@@ -35,7 +35,7 @@ it('reloads a crashed page three times a minute, then asks', async () => {
 
 it('ignores ends and failures that are none', () => {
   const { recovery, reload, loadFresh } = setUp()
-  recovery.onRenderProcessGone({ reason: 'clean-exit' })
+  void recovery.onRenderProcessGone({ reason: 'clean-exit' })
   recovery.onDidFailLoad(-3, 'ABORTED', 'file:///index.html', true)
   recovery.onDidFailLoad(-6, 'NOT_FOUND', 'file:///frame.html', false)
   expect(reload).not.toHaveBeenCalled()

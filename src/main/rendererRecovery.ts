@@ -42,15 +42,18 @@ export function createRendererRecovery(options: RecoveryOptions) {
     }
   }
 
-  async function recover(action: () => void): Promise<void> {
-    if (mayReload() || (await isWanted('crashed'))) action()
+  async function recover(action: () => void): Promise<boolean> {
+    if (!mayReload() && !(await isWanted('crashed'))) return false
+    action()
+    return true
   }
 
   return {
-    onRenderProcessGone({ reason, exitCode }: { reason: string; exitCode?: number }): void {
-      if (reason === 'clean-exit') return
+    /** Returns whether the page is reloaded. */
+    async onRenderProcessGone({ reason, exitCode }: { reason: string; exitCode?: number }): Promise<boolean> {
+      if (reason === 'clean-exit') return false
       log(`[renderer] процесс завершился: reason=${reason} exitCode=${exitCode ?? '?'}`)
-      void recover(reload)
+      return recover(reload)
     },
 
     onDidFailLoad(code: number, description: string, url: string, isMainFrame: boolean): void {

@@ -1,9 +1,9 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdtempSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it, onTestFinished } from 'vitest'
-import { until } from '../../scripts/lib/app.mjs'
+import { attach, startHost, until } from '../../scripts/lib/app.mjs'
 import type { SidecarInfo } from '../../src/bridge/channels'
 import { fakeSystemBrowser } from './harness/fakeSystemBrowser'
 import { type App, openApp } from './harness/openApp'
@@ -67,6 +67,35 @@ it('replaces a sidecar that was killed, and tells the window', async () => {
     'ready',
   ])
   expect(await app.page.evaluate('heard.at(-1).info')).toEqual(after)
+})
+
+it('opens the window again when its browser dies, and leaves the sidecar at work', async () => {
+  const app = await openApp({ signedIn: false })
+  const before = await sidecarOf(app)
+  await app.page.evaluate('void (location.hash = "#/login?from=here")')
+  const port = join(app.userData, 'chromium', 'DevToolsActivePort')
+  const [, pid] = readlinkSync(join(app.userData, 'chromium', 'SingletonLock')).split(/-(?=\d+$)/)
+  process.kill(Number(pid), 'SIGKILL')
+  rmSync(port, { force: true })
+  const { browser, page } = await attach(app.userData)
+  onTestFinished(() => browser.close())
+  expect(await page.evaluate('desktop.getSidecar()')).toEqual(before)
+  expect(page.url()).toContain('from=here')
+})
+
+it('says why no window opens', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'zelvora-full-'))
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+  const said = join(folder, 'said')
+  writeFileSync(join(folder, 'zenity'), `#!/bin/sh\nprintf '%s\\n' "$@" > ${said}\n`, { mode: 0o755 })
+  writeFileSync(join(folder, 'file'), '')
+  const host = startHost({
+    userData: join(folder, 'file', 'data'),
+    origin: 'http://127.0.0.1:1',
+    env: { PATH: `${folder}:${process.env.PATH}`, DISPLAY: ':0' },
+  })
+  expect(await new Promise((resolve) => host.once('exit', resolve))).toBe(1)
+  expect(readFileSync(said, 'utf8')).toContain('Окно Zelvora не открылось')
 })
 
 it('ends within seconds and leaves nothing behind, whatever the sidecar does', async () => {

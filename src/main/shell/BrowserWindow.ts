@@ -31,7 +31,9 @@ const PING_TIMEOUT = 1000
 export class BrowserWindow implements ShellWindow {
   private readonly listeners = new Listeners<WindowEvents>()
   private readonly page: string
-  private readonly opened: Promise<Page>
+  /** Where the page is now; its route follows the `#`. */
+  private address: string
+  private opened: Promise<Page>
   private readonly hangWatch: HangWatch
   private destroyed = false
   private hidden = false
@@ -39,6 +41,7 @@ export class BrowserWindow implements ShellWindow {
   /** Whether the page is being replaced; when it is unloaded otherwise, its window is closing. */
   private isReloading = false
   private crashed = false
+  private isBrowserGone = false
   /** The user gave up what the page wanted to keep. */
   private leaveAnyway = false
   /** The window has to close, whatever the page wants to keep. */
@@ -49,20 +52,18 @@ export class BrowserWindow implements ShellWindow {
 
   constructor(
     private readonly options: WindowOptions,
-    startBrowser: () => Promise<Browser>,
-    handlers: ReadonlyMap<string, CallHandler>,
+    private readonly startBrowser: () => Promise<Browser>,
+    private readonly handlers: ReadonlyMap<string, CallHandler>,
+    /** Tells the user why no window opens. */
+    private readonly reportFailure: (error: unknown) => Promise<void>,
   ) {
     this.page = pathToFileURL(options.indexFile).href
+    this.address = this.page
     this.hangWatch = new HangWatch(
       () => this.run(({ session }) => ping(session)),
       () => this.listeners.emit('unresponsive'),
     )
-    this.opened = this.open(startBrowser, handlers)
-    const prepared = this.opened.then((page) => page.prepared)
-    prepared.catch((error: unknown) => {
-      console.error('[window] did not open:', error)
-      this.end()
-    })
+    this.opened = this.open()
   }
 
   isDestroyed(): boolean {
@@ -91,13 +92,17 @@ export class BrowserWindow implements ShellWindow {
     void this.run(({ session }) => session.send('Page.bringToFront'))
   }
 
-  async load(): Promise<void> {
-    const { session } = await this.opened
-    const { errorText } = await session.send('Page.navigate', { url: this.page })
-    if (errorText) throw new Error(`${this.page} did not load: ${errorText}`)
+  load(): Promise<void> {
+    return this.navigate(this.page)
   }
 
   reload(): void {
+    if (this.isBrowserGone) {
+      this.isBrowserGone = false
+      this.opened = this.open()
+      void this.run(() => this.navigate(this.address))
+      return
+    }
     void this.run(async ({ session }) => {
       // A page that hangs in a loop would never come to unload itself.
       const answers = this.crashed || (await Promise.race([ping(session), sleep(PING_TIMEOUT)]))
@@ -142,6 +147,7 @@ export class BrowserWindow implements ShellWindow {
 
   /** Asks in a small window over this one. */
   async ask(question: MessageBoxOptions): Promise<number> {
+    if (this.isBrowserGone) return question.cancelId
     const { browser, session } = await this.opened
     return askInBrowser(browser, session.targetId, this.options.title, question)
   }
@@ -159,17 +165,33 @@ export class BrowserWindow implements ShellWindow {
     )
   }
 
-  private async open(
-    startBrowser: () => Promise<Browser>,
-    handlers: ReadonlyMap<string, CallHandler>,
-  ): Promise<Page> {
-    const browser = await startBrowser()
-    void browser.ended.then(() => this.end())
+  private open(): Promise<Page> {
+    const opened = this.startPage()
+    opened
+      .then(async ({ browser, prepared }) => {
+        await prepared
+        void browser.ended.then(() => this.browserGone())
+      })
+      .catch(async (error: unknown) => {
+        if (!this.destroyed && !this.closing) await this.reportFailure(error)
+        this.end()
+      })
+    return opened
+  }
+
+  private async navigate(url: string): Promise<void> {
+    const { session } = await this.opened
+    const { errorText } = await session.send('Page.navigate', { url })
+    if (errorText) throw new Error(`${url} did not load: ${errorText}`)
+  }
+
+  private async startPage(): Promise<Page> {
+    const browser = await this.startBrowser()
     const { pipe } = browser
     const timer = setTimeout(() => browser.kill(), START_TIMEOUT).unref()
     const session = await PageSession.attach(pipe, await firstPage(browser))
     clearTimeout(timer)
-    const bridge = new BridgeTransport(session, handlers, (report) => this.take(report))
+    const bridge = new BridgeTransport(session, this.handlers, (report) => this.take(report))
 
     // The sandbox stops the page's own scripts, but not a click with Ctrl or the browser's commands.
     pipe.on('Target.targetCreated', undefined, ({ targetInfo: { type, targetId, url } }) => {
@@ -187,7 +209,7 @@ export class BrowserWindow implements ShellWindow {
       if (targetId !== session.targetId) return
       this.crashed = true
       this.hangWatch.stop()
-      this.listeners.emit('render-process-gone', { reason: status, exitCode: errorCode })
+      void this.listeners.emit('render-process-gone', { reason: status, exitCode: errorCode })
     })
     const served = servePage(session, this.options.indexFile, {
       // Until its process has started, the page can be asked for, but not prepared.
@@ -202,6 +224,9 @@ export class BrowserWindow implements ShellWindow {
     })
     session.on('Page.frameRequestedNavigation', ({ frameId, reason }) => {
       if (frameId === session.targetId && reason === 'reload') this.isReloading = true
+    })
+    session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      if (frameId === session.targetId) this.address = url
     })
     session.on('Page.windowOpen', ({ url }) => this.listeners.emit('window-open', url))
     session.on('Page.loadEventFired', () => this.pageLoaded())
@@ -221,6 +246,16 @@ export class BrowserWindow implements ShellWindow {
     if (this.shown) return
     this.shown = true
     this.listeners.emit('ready-to-show')
+  }
+
+  /** The browser's process ended although nobody closed the window. */
+  private async browserGone(): Promise<void> {
+    if (this.destroyed) return
+    if (this.closing) return this.end()
+    this.hangWatch.stop()
+    this.isBrowserGone = true
+    const answers = await Promise.all(this.listeners.emit('render-process-gone', { reason: 'browser-gone' }))
+    if (!answers.some(Boolean)) this.end()
   }
 
   private end(): void {
@@ -255,7 +290,13 @@ export class BrowserWindow implements ShellWindow {
 
   private async requestClose({ browser, session }: Page): Promise<void> {
     clearTimeout(this.closeTimer)
-    this.closeTimer = setTimeout(() => void browser.pipe.send('Browser.close').catch(() => {}), CLOSE_TIMEOUT)
+    // Until the user has given up unsaved work, a busy page gets all the time it needs to object.
+    if (this.forced || this.leaveAnyway) {
+      this.closeTimer = setTimeout(
+        () => void browser.pipe.send('Browser.close').catch(() => {}),
+        CLOSE_TIMEOUT,
+      )
+    }
     while (!this.destroyed) {
       try {
         await session.send('Page.close')

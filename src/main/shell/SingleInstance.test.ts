@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { existsSync, mkdtempSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
@@ -33,13 +33,13 @@ it('lets one of several simultaneous starts run, and gives it the others’ argu
 })
 
 it('takes over from an instance that died, and after one that let go', async () => {
-  // Closing a server removes its socket; a killed process leaves it behind.
-  const script = `net.createServer().listen('${folder}/instance.sock', () => process.kill(process.pid, 'SIGKILL'))`
+  // A killed process leaves its socket behind.
+  const script = `net.createServer().listen('${folder}/instance.7', () => process.kill(process.pid, 'SIGKILL'))`
   spawnSync(process.execPath, ['-e', script])
-  expect(existsSync(join(folder, 'instance.sock'))).toBe(true)
-  expect(await start('first')).toBe(true)
-  expect(await start('second')).toBe(false)
-  instances[0]?.release()
-  expect(await start('third')).toBe(true)
-  expect(heard).toEqual([['second']])
+  expect(existsSync(join(folder, 'instance.7'))).toBe(true)
+  const results = await Promise.all(['a', 'b', 'c'].map((name) => start(name)))
+  expect(results.filter(Boolean)).toHaveLength(1)
+  expect(readdirSync(folder)).toEqual(['instance.8'])
+  for (const instance of instances) instance.release()
+  expect(await start('later')).toBe(true)
 })

@@ -1,5 +1,5 @@
-import { createHash, randomInt } from 'node:crypto'
-import { chmodSync, realpathSync, rmSync } from 'node:fs'
+import { randomBytes, randomInt } from 'node:crypto'
+import { linkSync, readdirSync, rmSync } from 'node:fs'
 import { connect, createServer, type Server, type Socket } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -8,9 +8,16 @@ const ACQUIRE_TIMEOUT = 10_000
 const ANSWER_TIMEOUT = 3000
 const LONGEST_MESSAGE = 65_536
 
+/** The lock's sockets, numbered; the one with the highest number counts. */
+const LOCK = /^instance\.(\d+)$/
+
 /**
- * Lets one instance run on a data folder: it listens on a socket there, and a later start sends it its command line.
- * The folder must be the user's alone.
+ * Lets one instance run on a data folder: it listens on a socket there, and a later start sends its command line to
+ * that socket. Only the user may have access to the folder, or others could hold the lock.
+ *
+ * The socket of a dead instance stays behind. Deleting it would be a race: two starts could delete each other's. So a
+ * start takes the next number instead, which only one can get, and deletes lower numbers afterwards. The highest one
+ * is never deleted.
  */
 export class SingleInstance {
   private server: Server | null = null
@@ -20,25 +27,12 @@ export class SingleInstance {
     private readonly onSecondStart: (argv: string[]) => void,
   ) {}
 
-  /** False when another instance runs; it has been handed `argv`. */
+  /** Returns false when another instance is running; that one has then received `argv`. */
   async request(argv: string[]): Promise<boolean> {
-    const socket = join(this.folder, 'instance.sock')
     for (const end = Date.now() + ACQUIRE_TIMEOUT; Date.now() < end; await sleep(randomInt(20, 50))) {
-      if (await handOver(socket, argv)) return false
-      // The socket of a dead instance has to go, but two starts at once must not remove each other's. This name
-      // exists in the kernel only and is free again when its owner ends, however it does.
-      const turn = await listen(`\0${this.turnName()}`).catch(() => null)
-      if (!turn) continue
-      try {
-        if (await handOver(socket, argv)) return false
-        rmSync(socket, { force: true })
-        this.server = await listen(socket, (connection) => this.receive(connection))
-        this.server.unref()
-        chmodSync(socket, 0o600)
-        return true
-      } finally {
-        turn.close()
-      }
+      const latest = this.latestLock()
+      if (latest > 0 && (await handOver(this.lockPath(latest), argv))) return false
+      if (await this.take(latest + 1)) return true
     }
     throw new Error(`Another start of the application holds ${this.folder}`)
   }
@@ -48,9 +42,40 @@ export class SingleInstance {
     this.server = null
   }
 
-  private turnName(): string {
-    const owner = `${process.getuid?.() ?? 0}:${realpathSync(this.folder)}`
-    return `zelvora-${createHash('sha256').update(owner).digest('hex').slice(0, 32)}`
+  /** Takes the lock with this number, unless another start was faster. */
+  private async take(number: number): Promise<boolean> {
+    // The socket listens before it gets its number: a start that finds the number always gets an answer.
+    const draft = join(this.folder, `instance-${randomBytes(3).toString('hex')}`)
+    const server = await listen(draft, (connection) => this.receive(connection))
+    try {
+      linkSync(draft, this.lockPath(number))
+    } catch (error) {
+      server.close()
+      if ((error as NodeJS.ErrnoException).code === 'EEXIST') return false
+      throw error
+    } finally {
+      rmSync(draft, { force: true })
+    }
+    // A start that was slow enough may have got a number that others had passed and deleted meanwhile.
+    if (this.latestLock() !== number) {
+      server.close()
+      return false
+    }
+    this.server = server.unref()
+    for (const old of this.lockNumbers()) if (old < number) rmSync(this.lockPath(old), { force: true })
+    return true
+  }
+
+  private lockPath(number: number): string {
+    return join(this.folder, `instance.${number}`)
+  }
+
+  private lockNumbers(): number[] {
+    return readdirSync(this.folder).flatMap((name) => LOCK.exec(name)?.slice(1).map(Number) ?? [])
+  }
+
+  private latestLock(): number {
+    return Math.max(0, ...this.lockNumbers())
   }
 
   private receive(connection: Socket): void {
@@ -78,7 +103,7 @@ function parseArguments(text: string): string[] | null {
   }
 }
 
-/** Whether an instance lives there; it takes the arguments, or is too busy to say so. */
+/** Sends the arguments to the instance that listens on this socket. Returns false when none of this user's does. */
 function handOver(socket: string, argv: string[]): Promise<boolean> {
   return new Promise((resolve) => {
     const connection = connect(socket)
@@ -90,7 +115,7 @@ function handOver(socket: string, argv: string[]): Promise<boolean> {
     connection.resume()
     connection.on('end', () => resolve(true))
     connection.on('error', ({ code }: NodeJS.ErrnoException) =>
-      resolve(code !== 'ECONNREFUSED' && code !== 'ENOENT'),
+      resolve(!['ECONNREFUSED', 'ENOENT', 'EACCES'].includes(code ?? '')),
     )
   })
 }

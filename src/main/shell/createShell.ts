@@ -13,6 +13,7 @@ import { QuitCycle } from './QuitCycle'
 import { registerScheme } from './registerScheme'
 import { SingleInstance } from './SingleInstance'
 import { startBrowser } from './startBrowser'
+import { describeStartFailure, NO_BROWSER } from './startFailure'
 import { readSwitches } from './switches'
 import type { MessageBoxOptions, Shell, ShellEvents, ShellOptions, ShellWindow } from './types'
 import { createUpdateClient } from './updates/createUpdateClient'
@@ -20,15 +21,6 @@ import { CURRENT_LINK, findInstallation, LAUNCHER } from './updates/installation
 import { Zenity } from './zenity'
 
 const TITLE = 'Zelvora'
-
-const NO_BROWSER: MessageBoxOptions = {
-  type: 'error',
-  message: 'Не найден Chromium, в котором открывается окно Zelvora',
-  detail: 'Установите пакет chromium или Google Chrome и запустите Zelvora снова.',
-  buttons: ['Закрыть'],
-  defaultId: 0,
-  cancelId: 0,
-}
 
 /** How long the end of the application waits for the browser's. */
 const BROWSER_PATIENCE = 2000
@@ -39,16 +31,22 @@ export async function createShell({ name, appDir }: ShellOptions): Promise<Shell
   const isPackaged = installation !== null
   const switches = readSwitches(process.env, isPackaged)
   const executable = findBrowser(switches.browser)
+  // Started from the desktop's menu, the application has no terminal to report a failure in.
+  const showFailure = (failure: MessageBoxOptions) => Zenity.find(TITLE)?.showMessageBox(failure, null)
   if (!executable) {
-    // Started from the desktop's menu, the application has no terminal to say it in.
-    await Zenity.find(TITLE)?.showMessageBox(NO_BROWSER, null)
+    await showFailure(NO_BROWSER)
     throw new Error(NO_BROWSER.message)
   }
   const userDataDir = resolve(
     switches.userData ?? join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), name),
   )
+  const failToStart = async (error: unknown): Promise<never> => {
+    await showFailure(describeStartFailure(error, userDataDir))
+    throw error
+  }
   await mkdir(userDataDir, { recursive: true })
-  await chmod(userDataDir, 0o700)
+    .then(() => chmod(userDataDir, 0o700))
+    .catch(failToStart)
 
   const listeners = new Listeners<ShellEvents>()
   const handlers = new Map<string, CallHandler>()
@@ -95,7 +93,7 @@ export async function createShell({ name, appDir }: ShellOptions): Promise<Shell
     notifications: new DesktopNotifications({ name, title: TITLE }),
     updates: createUpdateClient({ installation, quit }),
 
-    requestSingleInstance: () => instance.request(process.argv.slice(1)),
+    requestSingleInstance: () => instance.request(process.argv.slice(1)).catch(failToStart),
     releaseSingleInstance: () => instance.release(),
     registerScheme(scheme) {
       // An unseen window belongs to a test or a picture, which must not take over its user's links.
@@ -134,6 +132,10 @@ export async function createShell({ name, appDir }: ShellOptions): Promise<Shell
             switches,
           }),
         handlers,
+        async (error) => {
+          console.error('[window] did not open:', error)
+          await showFailure(describeStartFailure(error, userDataDir))
+        },
       )
       windows.push(window)
       // After the host's own handlers have heard of this window's end.

@@ -85,7 +85,11 @@ export interface WindowEvents {
   'window-open': (url: string) => void
   /** The page's unload handler objected; answer true to leave all the same. */
   'unload-refused': () => Promise<boolean>
-  'render-process-gone': (details: { reason: string; exitCode?: number }) => void
+  /**
+   * The page's process ended, or the whole browser's. The handler returns whether it reloads the page; a window that
+   * has lost its browser closes otherwise.
+   */
+  'render-process-gone': (details: { reason: string; exitCode?: number }) => Promise<boolean>
   'did-fail-load': (code: number, description: string, url: string, isMainFrame: boolean) => void
   unresponsive: () => void
 }
