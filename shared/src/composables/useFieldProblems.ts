@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
-import { interfaceLocale, t } from '@shared/i18n'
+import { t } from '@shared/i18n'
+import { numberText } from '@shared/utils/localeText'
 
 type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
 
@@ -7,8 +8,7 @@ const FIELDS = ':is(input, textarea, select):invalid'
 
 function problemOf(field: Field): string {
   const { validity } = field
-  const limit = (name: 'min' | 'max' | 'step') =>
-    Number(field.getAttribute(name)).toLocaleString(interfaceLocale.value)
+  const limit = (name: 'min' | 'max' | 'step') => numberText(Number(field.getAttribute(name)))
   if (validity.badInput) return t('Здесь нужно число.')
   if (validity.rangeUnderflow) return t('Не меньше {p0}.', { p0: limit('min') })
   if (validity.rangeOverflow) return t('Не больше {p0}.', { p0: limit('max') })

@@ -1,5 +1,6 @@
 import type { HhApplyBudget, HhApplyLimit } from '@shared/api'
-import { interfaceLocale, t } from '@shared/i18n'
+import { t } from '@shared/i18n'
+import { dateText, MOSCOW_TIME } from '@shared/utils/localeText'
 import { rollingWindowHoursLabel } from '@shared/utils/rollingWindowHoursLabel'
 
 /**
@@ -23,17 +24,8 @@ export function isHhApplyLimitPaused(limit: Limit, now: Date | number = Date.now
 
 /** "2 янв., 00:30 МСК": when a pause ends or a budget gives a place back, in the time of the job board. */
 export function formatHhApplyPauseUntil(value: string | null | undefined): string {
-  const time = Date.parse(value ?? '')
-  if (Number.isNaN(time)) return ''
-  const p0 = new Date(time).toLocaleString(interfaceLocale.value, {
-    timeZone: 'Europe/Moscow',
-    day: 'numeric',
-    month: 'short',
-    hour: '2-digit',
-    minute: '2-digit',
-    hourCycle: 'h23',
-  })
-  return t('{p0} МСК', { p0 })
+  const p0 = dateText(value, 'dayAndTime', MOSCOW_TIME)
+  return p0 && t('{p0} МСК', { p0 })
 }
 
 /** "37 из 200 за 24 часа" */

@@ -3,6 +3,7 @@ import { maskIdentifier } from '@shared/components/account/hh/maskIdentifier'
 import { setInterfaceLanguage } from '@shared/i18n'
 import { clampInt } from './clampInt'
 import { formatMonthLabel, formatMonthLabelLong } from './formatMonthLabel'
+import { dateText, MOSCOW_TIME } from './localeText'
 import { pluralRu } from './pluralRu'
 
 afterEach(() => setInterfaceLanguage('ru'))
@@ -54,3 +55,19 @@ it.each([
   ['15', 15],
   [250, 100],
 ])('takes %j as %j', (typed, number) => expect(clampInt(typed, 1, 100, 200)).toBe(number))
+
+it.each([
+  ['2026-03-05T06:30:00Z', 'dayAndTime', '5 мар., 09:30', 'Mar 5, 09:30'],
+  ['2026-03-05T21:30:00Z', 'longDate', '6 марта 2026', 'March 6, 2026'],
+  ['2026-03-05', 'longDay', '5 марта', 'March 5'],
+  ['2026-03-45', 'date', '', ''],
+  [null, 'date', '', ''],
+] as const)('writes %j as %s in the interface language', (value, form, russian, english) => {
+  expect(dateText(value, form, MOSCOW_TIME)).toBe(russian)
+  setInterfaceLanguage('en')
+  expect(dateText(value, form, MOSCOW_TIME)).toBe(english)
+})
+
+it('keeps the day of a date without a time in every time zone', () => {
+  expect(dateText('2026-03-05', 'day', { timeZone: 'America/New_York' })).toBe('5 мар.')
+})

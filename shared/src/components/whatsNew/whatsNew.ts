@@ -1,4 +1,4 @@
-import { interfaceLanguage } from '@shared/i18n'
+import { dateText } from '@shared/utils/localeText'
 import { type Release, RELEASE_NOTES } from './releaseNotes'
 
 /** The newest release that somebody at this computer has seen. It belongs to the window, not to an account. */
@@ -47,14 +47,7 @@ export function resolveWhatsNew(): { releases: readonly Release[]; hidden: numbe
   return { releases: unread.slice(0, MAX_SHOWN), hidden: Math.max(0, unread.length - MAX_SHOWN) }
 }
 
-/** "4 сентября 2026" or "September 4, 2026"; what is no date comes back as it is. */
+/** "4 сентября 2026" or "September 4, 2026". A text that isn't a date is returned unchanged. */
 export function formatReleaseDate(id: string): string {
-  const [year = 0, month = 0, day = 0] = id.split('-').map(Number)
-  if (!year || !day || !(month >= 1 && month <= 12)) return id
-  const noon = Date.UTC(year, month - 1, day, 12)
-  const format = (locale: string, options: Intl.DateTimeFormatOptions) =>
-    new Intl.DateTimeFormat(locale, { ...options, timeZone: 'UTC' }).format(noon)
-  if (interfaceLanguage.value === 'en') return format('en-US', { dateStyle: 'long' })
-  // With the year, the formatter would add "г.".
-  return `${format('ru-RU', { day: 'numeric', month: 'long' })} ${year}`
+  return (/^\d{4}-\d\d-\d\d$/.test(id) && dateText(id, 'longDate')) || id
 }

@@ -1,13 +1,14 @@
 import type { PlatformKey } from '@/lib/SidecarClient'
 import type { DashboardSummary, LimitsSummary, PlatformLimit } from '@shared/api'
 import { PLATFORM_LABEL } from '@shared/constants/platforms'
-import { interfaceLocale, t } from '@shared/i18n'
+import { t } from '@shared/i18n'
+import { numberText } from '@shared/utils/localeText'
 import { rollingWindowHoursLabel } from '@shared/utils/rollingWindowHoursLabel'
 
 /** What home says of the service's numbers. Any of them may be missing. */
 
 const numberOf = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
-const shown = (value: unknown) => numberOf(value).toLocaleString(interfaceLocale.value)
+const shown = (value: unknown) => numberText(numberOf(value))
 
 /** Applications today and in all, and how many of them did well. */
 export function statsLine(dashboard: DashboardSummary | null): { name: string; value: string }[] {

@@ -1,6 +1,7 @@
 import type { AvitoFilters, HhFilters, LinkedInFilters } from '@/lib/SidecarClient'
-import { interfaceLocale, t } from '@shared/i18n'
+import { t } from '@shared/i18n'
 import { csvToSet } from '@shared/utils/commaList'
+import { numberText } from '@shared/utils/localeText'
 import { oneLine } from '@shared/utils/oneLine'
 
 /**
@@ -37,7 +38,6 @@ const JOB_TYPE_RU: Names = {
 const joined = (parts: (string | false | null | undefined | 0)[]) => parts.filter(Boolean).join(' · ')
 const named = (codes: Iterable<string>, names: Names) =>
   [...codes].map((code) => names[code] ?? code).join('/')
-const amount = (value: number) => value.toLocaleString(interfaceLocale.value)
 
 const pieces = (value: unknown, separator: RegExp): string[] =>
   typeof value === 'string'
@@ -57,7 +57,7 @@ export function hhFiltersSummary(filters: HhFilters, excluded: number | null): s
   return (
     joined([
       formats || (filters.remote_only && WORK_FORMAT_RU.REMOTE),
-      filters.salary_min && t('от {p0} ₽', { p0: amount(filters.salary_min) }),
+      filters.salary_min && t('от {p0} ₽', { p0: numberText(filters.salary_min) }),
       words && t('слова: {p0}', { p0: words }),
       excluded === null
         ? t('ЧС кабинета не загружен')
@@ -79,7 +79,7 @@ export function avitoFiltersSummary(filters: AvitoFilters): string {
   return (
     joined([
       city,
-      salary && t('от {p0} ₽', { p0: amount(salary) }),
+      salary && t('от {p0} ₽', { p0: numberText(salary) }),
       chosen.length && t('фильтры: {p0}', { p0: chosen.length }),
       words && t('минус-слова: {p0}', { p0: words }),
     ]) || t('Город, зарплата, формат, график, минус-слова')
@@ -105,7 +105,7 @@ export function linkedinFiltersSummary(filters: Partial<LinkedInFilters>): strin
           p1: filters.exclude_in_description ? t(' (и в описании)') : '',
         }),
       filters.salary_min &&
-        t('от {p0} {p1}', { p0: amount(filters.salary_min), p1: filters.salary_currency || 'USD' }),
+        t('от {p0} {p1}', { p0: numberText(filters.salary_min), p1: filters.salary_currency || 'USD' }),
       filters.only_with_salary && t('только с зарплатой'),
       wanted.length && t('описание: {p0}', { p0: wanted.join(', ') }),
       typeof filters.min_match_score === 'number' &&
