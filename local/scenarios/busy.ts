@@ -46,7 +46,7 @@ const LONG_USED_ACCOUNT: HhAccountSeed = {
 /** A heavy user: three boards, runs on two of them, a long queue and a longer history. */
 export const busy: Scenario = {
   service: {
-    people: [{ ...ANNA, hhAccounts: [LONG_USED_ACCOUNT], usedElsewhere: { linkedin: 20, avito: 64 } }],
+    people: [{ ...ANNA, hhAccounts: [LONG_USED_ACCOUNT], usedElsewhere: { hh: 0, linkedin: 20, avito: 64 } }],
   },
   sidecar: {
     ...everyday.sidecar,

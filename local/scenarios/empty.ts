@@ -5,7 +5,12 @@ import type { Scenario } from './Scenario'
 export const empty: Scenario = {
   service: {
     people: [
-      { ...ANNA, hhAccounts: [QUIET_ACCOUNT], savedQueries: [], usedElsewhere: { linkedin: 0, avito: 0 } },
+      {
+        ...ANNA,
+        hhAccounts: [QUIET_ACCOUNT],
+        savedQueries: [],
+        usedElsewhere: { hh: 0, linkedin: 0, avito: 0 },
+      },
     ],
   },
   sidecar: {

@@ -4,6 +4,7 @@ import { desktopEndpoints } from './desktopEndpoints'
 import { feedbackEndpoints } from './feedback/feedbackEndpoints'
 import { hhLoginEndpoints } from './hhLogin/hhLoginEndpoints'
 import { homeEndpoints } from './home/homeEndpoints'
+import { sentApplicationEndpoints } from './home/sentApplications'
 import type { Endpoint } from './http/endpoint'
 import { identityEndpoints } from './identity/identityEndpoints'
 import { runEndpoints } from './runs/runEndpoints'
@@ -32,5 +33,6 @@ export const apiEndpoints = (service: Service): Endpoint[] => [
   ...vacancyCountEndpoints(service.clock),
   ...runEndpoints(service.clock),
   ...homeEndpoints(service.clock),
+  ...sentApplicationEndpoints(),
   ...writingEndpoints(service.clock),
 ]

@@ -6,8 +6,8 @@ import type { Service } from './Service'
  * What tests and tools may ask of a running service, without a sign-in and from this machine only. Bodies are JSON,
  * and every key is optional unless it is said otherwise.
  *
- *   POST   /__control/faults    { path (needed), method, times, delayMs, status, body, headers, hang, drop }: trouble for
- *                               the requests to come; `path` is exact, or closes with `*`
+ *   POST   /__control/faults    { path (needed), method, times, delayMs, status, body, headers, hang, drop, loseAnswer }:
+ *                               trouble for the requests to come; `path` is exact, or closes with `*`
  *   GET    /__control/faults    the rules that still stand; DELETE drops them all
  *   GET    /__control/requests  what arrived: method, path, query, headers, body (?path=/api/settings narrows);
  *                               DELETE forgets it

@@ -63,9 +63,8 @@ export async function createService(options: {
       sendJson(response, 200, await controlled.handler({ ...call, params: controlled.params }))
       return
     }
-    if (await faults.meet(call)) return
     const page = websites.map((website) => website.find(call.method, call.path)).find((found) => found)
-    const answer = await (page ? page.handler(call) : api.answer(call))
+    const answer = await faults.apply(call, () => (page ? page.handler(call) : api.answer(call)))
     if (answer !== HANDLED) sendJson(response, 200, answer)
   }
 

@@ -1,6 +1,7 @@
 import { HhAccounts, type HhAccountSeed } from './accounts/HhAccounts'
 import type { Clock } from './clock'
 import type { HhLogin } from './hhLogin/HhLogin'
+import type { SentApplication } from './home/sentApplications'
 import { type RunSeed, ServerRun } from './runs/ServerRun'
 import { type ChatReplies, FRESH_CHAT_REPLIES } from './settings/chatReplyEndpoints'
 import type { OwnProvider } from './settings/models'
@@ -28,8 +29,10 @@ interface Profile {
   savedQueries: SavedQuery[]
   /** Raising the resume on HH: by itself or not, at which UTC hours, and when it last happened. */
   boost: { enabled: boolean; hours: number[] | null; lastAt: number | null }
-  /** Today's applications on the boards that the service has no account of. */
-  usedElsewhere: { linkedin: number; avito: number }
+  /** Today's applications that belong to no HH account of the service, by job board. */
+  usedElsewhere: Record<SentApplication['platform'], number>
+  /** Applications that the user's computers sent, in the order of their reports. */
+  sentApplications: SentApplication[]
 }
 
 /** A user of the service, with all that the service keeps for them. */
@@ -71,7 +74,8 @@ function createPerson(
     chatReplies: { ...FRESH_CHAT_REPLIES },
     savedQueries: [],
     boost: { enabled: false, hours: null, lastAt: null },
-    usedElsewhere: { linkedin: 0, avito: 0 },
+    usedElsewhere: { hh: 0, linkedin: 0, avito: 0 },
+    sentApplications: [],
     // A scenario's lists are changed here, and the next service of the same process starts from them again.
     ...structuredClone(profile),
     settings: { ...FRESH_SETTINGS, ...settings },

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { type Call, Refusal, type Router, sendJson } from './http'
+import { type Call, HANDLED, Refusal, type Router, sendJson } from './http'
 
 /**
  * Trouble that a test asks for: POST it to `/__control/faults`. It meets the next `times` requests that match
@@ -18,8 +18,10 @@ export interface FaultRule {
   headers?: Record<string, string>
   /** Never answers. */
   hang?: boolean
-  /** Breaks the connection without an answer. */
+  /** Breaks the connection before the request is carried out. */
   drop?: boolean
+  /** Carries the request out, then breaks the connection instead of answering. */
+  loseAnswer?: boolean
 }
 
 /** One request as it came, for tests that check what was sent. */
@@ -40,24 +42,30 @@ export class Faults {
   readonly #seen: SeenRequest[] = []
   #lastId = 0
 
-  /** Notes a request and plays the first rule that fits; true when the request is thereby done with. */
-  async meet(call: Call): Promise<boolean> {
-    const { method, path, headers, body, request, response } = call
+  /**
+   * Records a request and applies the first rule that matches it. Returns what the handler returns, or `HANDLED` when
+   * the rule took its place.
+   */
+  async apply(call: Call, handler: () => unknown): Promise<unknown> {
+    const { method, path, headers, body, response } = call
     const seen = { at: Date.now(), method, path, query: call.query.toString(), headers, body }
     this.#seen.push(seen)
     if (this.#seen.length > KEPT_REQUESTS) this.#seen.shift()
     const rule = this.#rules.find((candidate) => fits(candidate, seen))
-    if (!rule) return false
+    if (!rule) return handler()
     if (rule.times !== undefined && --rule.times <= 0) this.#rules.splice(this.#rules.indexOf(rule), 1)
     if (rule.delayMs) await wait(rule.delayMs)
-    if (rule.drop) {
-      request.socket.destroy()
-      return true
+    if (rule.hang) return HANDLED
+    if (rule.drop) response.destroy()
+    else if (rule.status !== undefined) sendJson(response, rule.status, rule.body, rule.headers)
+    else {
+      try {
+        return await handler()
+      } finally {
+        if (rule.loseAnswer) response.destroy()
+      }
     }
-    if (rule.hang) return true
-    if (rule.status === undefined) return false
-    sendJson(response, rule.status, rule.body, rule.headers)
-    return true
+    return HANDLED
   }
 
   addRoutes(router: Router): void {

@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { SidecarScenario } from '../scenarios/Scenario'
+import { ApplicationReports } from './account/ApplicationReports'
 import { ServiceSession } from './account/ServiceSession'
 import { BoardWindows } from './boards/BoardWindows'
 import { refuse } from './body'
@@ -16,6 +17,7 @@ export class Sidecar {
   readonly pace: Pace
   readonly state: StateFile
   readonly session: ServiceSession
+  readonly reports = new ApplicationReports(this)
   readonly windows: BoardWindows
   readonly apiOrigin: string
   /** The folder of the state file; other files that the user may look into lie beside it. */
@@ -33,7 +35,14 @@ export class Sidecar {
     this.state = new StateFile(launch.db, { chromium: scenario.chromium ?? 'installed', users: {} })
     this.session = new ServiceSession(launch.apiOrigin, this.events, () => this.isWorking)
     this.windows = new BoardWindows(join(this.folder, 'board-windows'))
-    for (const user of Object.values(this.state.data.users)) user.tasks.filter(isRunning).forEach(interrupt)
+    for (const [id, user] of Object.entries(this.state.data.users)) {
+      // A state file of an older version lacks newer fields.
+      this.state.data.users[id] = { ...newUserState(Number(id)), ...user }
+      user.tasks.filter(isRunning).forEach(interrupt)
+      if (user.review.state === 'collecting') {
+        Object.assign(user.review, { state: 'failed', error: 'sidecar_restarted' })
+      }
+    }
   }
 
   /** The signed-in user's own state; work that needs it is refused without a sign-in. */

@@ -35,10 +35,13 @@ export class HttpInterface {
     if (!this.#isToken(given)) throw new Refusal(401, { detail: 'invalid_local_token' })
 
     const body = await readJson(request)
-    if (!path.startsWith('/__control/') && (await this.#faults.meet({ ...call, body }))) return
-    const route = this.routes.find(method, path)
-    if (!route) throw new Refusal(404, { detail: 'Not Found' })
-    const answer = await route.handler({ ...call, params: route.params, body })
+    const handler = () => {
+      const route = this.routes.find(method, path)
+      if (!route) throw new Refusal(404, { detail: 'Not Found' })
+      return route.handler({ ...call, params: route.params, body })
+    }
+    const isControl = path.startsWith('/__control/')
+    const answer = await (isControl ? handler() : this.#faults.apply({ ...call, body }, handler))
     if (answer !== HANDLED) sendJson(response, 200, answer)
   }
 

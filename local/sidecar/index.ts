@@ -53,6 +53,7 @@ routes
 accountEndpoints(routes, sidecar, () => {
   if (!Object.keys(sidecar.state.data.users).length) seedUser(sidecar, scheduler)
   scheduler.pump()
+  sidecar.reports.send()
 })
 taskEndpoints(routes, sidecar, scheduler)
 runEndpoints(routes, sidecar, { scheduler, single, review })

@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { readFileSync } from 'node:fs'
 import { afterEach, expect, it, vi } from 'vitest'
 import { installSidecar, type RunningSidecar, startSidecar } from './testing/startSidecar'
 
@@ -43,6 +44,13 @@ it('serves only the token of its start, and a page without an origin', async () 
   expect(preflight.headers.get('access-control-allow-headers')).toContain('X-Local-Token')
   const foreign = await fetch(`${base}/health`, { headers: { Origin: 'https://example.com' } })
   expect(foreign.headers.get('access-control-allow-origin')).toBeNull()
+})
+
+it('shows its token to no other user of the computer', async () => {
+  const { child, token } = await start()
+  const commandLine = readFileSync(`/proc/${child.pid}/cmdline`, 'utf8')
+  expect(commandLine).toContain('sidecar.js')
+  expect(commandLine).not.toContain(token)
 })
 
 it('ends with its worker on a signal to its group, or only by force when told to ignore signals', async () => {

@@ -1,3 +1,4 @@
+import { mkdirSync, rmdirSync } from 'node:fs'
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { startTestService } from '../service/testing/callService'
 import type { AnswerHub } from './linkedin/answerHub'
@@ -81,6 +82,17 @@ it('takes a token while the service is silent, but then starts no run', async ()
   expect((await sidecar.call('POST', '/tasks', applyTask('hh'))).body).toEqual({ detail: 'server_error' })
 })
 
+it.each([
+  [429, 200],
+  [404, 200],
+  [401, 401],
+  [403, 401],
+])('answers a token that the service met with %i by %i', async (ofService, ofSidecar) => {
+  const sidecar = await start({}, '')
+  await service.control('/faults', { path: '/api/auth/me', times: 1, status: ofService, body: {} })
+  expect((await sidecar.call('POST', '/auth/token', { jwt: service.token })).status).toBe(ofSidecar)
+})
+
 it('runs boards side by side, one task each, and tells every change with a later time', async () => {
   const sidecar = await start()
   await pace(sidecar, 0)
@@ -149,6 +161,50 @@ it('keeps tasks over a restart: the running one can be repeated, the waiting one
 
   await second.call('POST', `/tasks/${running}/retry`)
   expect(await finish(second, running)).toMatchObject({ state: 'completed', error: null })
+})
+
+it('leaves no search or run unfinished after a restart', async () => {
+  const first = await start()
+  const search = { query: 'бухгалтер', target_vacancies: 8, platform: 'hh' }
+  await pace(first, 0)
+  await first.call('POST', '/review/collect', search)
+  await first.stop()
+
+  const second = await start({ db: first.db })
+  expect((await second.call('GET', '/review/status')).body).toMatchObject({ state: 'failed' })
+  await pace(second, 0)
+  await second.call('POST', '/run/start', applyTask('hh').params)
+  await second.call('POST', '/__control/run', { steps: 4 })
+  expect((await second.call('GET', '/run/status')).body).toEqual({ running: true, result: null })
+  await second.stop()
+
+  const third = await start({ db: first.db })
+  expect((await third.call('GET', '/run/status')).body).toMatchObject({
+    running: false,
+    result: { applied: 3, stop_reason: 'error' },
+  })
+})
+
+it('finishes a run while nothing can be written, and writes it later', async () => {
+  const first = await start()
+  // A folder in the way of the file's draft fails every write, as a full disk does.
+  const obstacle = `${first.db}.tmp`
+  mkdirSync(obstacle)
+  const id = await create(first, applyTask('hh'))
+  await finish(first, id)
+  rmdirSync(obstacle)
+  await first.stop()
+
+  const second = await start({ db: first.db })
+  expect(await taskOf(second, id)).toMatchObject({ state: 'completed', result: { applied: 5 } })
+})
+
+it('reports what it sent, so that the service counts it', async () => {
+  const sidecar = await start()
+  const today = async () => ((await service.call('GET /api/dashboard')).body.today as { total: number }).total
+  const before = await today()
+  await finish(sidecar, await create(sidecar, applyTask('hh', { query: 'логист' })))
+  await expect.poll(today).toBe(before + 5)
 })
 
 it('continues with a new resume as a new task', async () => {

@@ -5,6 +5,7 @@ import type { Clock } from '../clock'
 import { type Endpoint, endpoint, refuse } from '../http/endpoint'
 import type { Person } from '../people'
 import { FRESH_FILTERS } from '../settings/userSettings'
+import { withSent } from './sentApplications'
 
 const DAY_MS = 24 * 60 * 60 * 1000
 const MAX_SAVED_QUERIES = 5
@@ -30,7 +31,7 @@ function counts({ funnel, daily, skipped, error }: Activity) {
 
 function dashboard(person: Person, clock: Clock) {
   const account = person.hhAccounts.active
-  const activity = account?.activity ?? NO_ACTIVITY
+  const activity = withSent(account?.activity ?? NO_ACTIVITY, person.sentApplications, clock)
   const day = (index: number) =>
     new Date(clock.now() - (activity.daily.length - 1 - index) * DAY_MS).toISOString().slice(0, 10)
   return {
@@ -61,7 +62,7 @@ export function homeEndpoints(clock: Clock): Endpoint[] {
       answer: (_, person) => ({
         platforms: {
           hh: {
-            used: person.hhAccounts.active?.used ?? 0,
+            used: (person.hhAccounts.active?.used ?? 0) + person.usedElsewhere.hh,
             limit: ACCOUNT_BUDGET,
             window_kind: 'rolling',
             window_hours: 24,
@@ -115,7 +116,7 @@ export function homeEndpoints(clock: Clock): Endpoint[] {
     endpoint('POST /saved-queries', {
       body: {
         name: text({ min: 1, max: 100 }),
-        search_query: text({ min: 1, max: 500 }),
+        search_query: text({ min: 1, max: 1000 }),
         target_vacancies: whole(1, 100),
       },
       answer: ({ body }, { savedQueries }) => {

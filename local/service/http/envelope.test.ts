@@ -113,7 +113,14 @@ it('streams a review once, and again only when it was cut off', async () => {
   expect((await read()).body).toEqual({ ok: false, error: 'operation_already_consumed' })
 }, 20_000)
 
-it('plays the trouble that a test asks for, and tells what arrived', async () => {
+it('carries a request out whose answer gets lost', async () => {
+  const relabel = (text: string) => service.call('PUT /api/hh/sessions/10420/label', { label: text })
+  await service.control('/faults', { path: '/api/hh/sessions/*', times: 1, loseAnswer: true })
+  await expect(relabel('Новое имя')).rejects.toThrow('fetch failed')
+  expect((await service.call('GET /api/hh/sessions')).body.items).toMatchObject([{ label: 'Новое имя' }])
+})
+
+it('fails as a test asks, and lists the requests that arrived', async () => {
   const busy = { path: '/api/models', times: 1, status: 429, headers: { 'Retry-After': '30' }, body: {} }
   await service.control('/faults', busy)
   const refused = await service.call('GET /api/models', undefined, { Origin: 'null' })

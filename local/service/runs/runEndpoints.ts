@@ -8,7 +8,7 @@ export function runEndpoints(clock: Clock): Endpoint[] {
   return [
     endpoint('POST /apply', {
       operation: true,
-      body: { query: text({ min: 1, max: 500 }), target_vacancies: whole(1, 100) },
+      body: { query: text({ min: 1, max: 1000 }), target_vacancies: whole(1, 100) },
       answer: ({ body }, person) => {
         const account = person.hhAccounts.active
         if (!account) return { ok: false, error: 'no_session', message: 'Сначала подключи аккаунт HH.' }

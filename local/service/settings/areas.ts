@@ -1,74 +1,77 @@
 import { text } from '../../shared/fields'
 import { type Endpoint, endpoint, refuse } from '../http/endpoint'
 
-/** The job board's areas, as far as a local search needs them: id, name, and the id of the area around it. */
-const AREAS: [id: number, name: string, parent?: number][] = [
-  [113, 'Россия'],
-  [40, 'Казахстан'],
-  [16, 'Беларусь'],
-  [97, 'Узбекистан'],
-  [48, 'Кыргызстан'],
-  [28, 'Грузия'],
-  [9, 'Азербайджан'],
-  [13, 'Армения'],
-  [1001, 'Другие регионы'],
-  [94, 'Сербия', 1001],
-  [1, 'Москва', 113],
-  [2, 'Санкт-Петербург', 113],
-  [2019, 'Московская область', 113],
-  [1438, 'Краснодарский край', 113],
-  [1261, 'Свердловская область', 113],
-  [1202, 'Новосибирская область', 113],
-  [1624, 'Республика Татарстан', 113],
-  [1679, 'Нижегородская область', 113],
-  [1530, 'Ростовская область', 113],
-  [1146, 'Красноярский край', 113],
-  [1317, 'Пермский край', 113],
-  [1342, 'Тюменская область', 113],
-  [1384, 'Челябинская область', 113],
-  [1913, 'Тульская область', 113],
-  [1586, 'Самарская область', 113],
-  [1020, 'Калининградская область', 113],
-  [1716, 'Владимирская область', 113],
-  [3, 'Екатеринбург', 1261],
-  [4, 'Новосибирск', 1202],
-  [88, 'Казань', 1624],
-  [66, 'Нижний Новгород', 1679],
-  [76, 'Ростов-на-Дону', 1530],
-  [53, 'Краснодар', 1438],
-  [237, 'Сочи', 1438],
-  [54, 'Красноярск', 1146],
-  [72, 'Пермь', 1317],
-  [95, 'Тюмень', 1342],
-  [104, 'Челябинск', 1384],
-  [92, 'Тула', 1913],
-  [78, 'Самара', 1586],
-  [41, 'Калининград', 1020],
-  [23, 'Владимир', 1716],
-  [160, 'Алматы', 40],
-  [159, 'Астана', 40],
-  [205, 'Шымкент', 40],
-  [1002, 'Минск', 16],
-  [2759, 'Ташкент', 97],
-  [2760, 'Бишкек', 48],
-  [2758, 'Тбилиси', 28],
-  [2814, 'Батуми', 28],
-  [2492, 'Баку', 9],
-  [177, 'Караганда', 40],
-  [154, 'Актобе', 40],
-  [153, 'Атырау', 40],
-  [152, 'Актау', 40],
-  [1003, 'Гомель', 16],
-  [1006, 'Гродно', 16],
-  [1007, 'Брест', 16],
-  [1005, 'Витебск', 16],
-  [2778, 'Самарканд', 97],
-  [2781, 'Бухара', 97],
-  [2779, 'Наманган', 97],
-  [2782, 'Фергана', 97],
-  [2796, 'Ош', 48],
-  [2813, 'Кутаиси', 28],
-  [2494, 'Гянджа', 9],
+/**
+ * The job board's areas, as far as a local search needs them: id, name, the name to search for in English, and the id
+ * of the surrounding area.
+ */
+const AREAS: [id: number, name: string, english: string, parent?: number][] = [
+  [113, 'Россия', 'Russia'],
+  [40, 'Казахстан', 'Kazakhstan'],
+  [16, 'Беларусь', 'Belarus'],
+  [97, 'Узбекистан', 'Uzbekistan'],
+  [48, 'Кыргызстан', 'Kyrgyzstan'],
+  [28, 'Грузия', 'Georgia'],
+  [9, 'Азербайджан', 'Azerbaijan'],
+  [13, 'Армения', 'Armenia'],
+  [1001, 'Другие регионы', 'Other regions'],
+  [94, 'Сербия', 'Serbia', 1001],
+  [1, 'Москва', 'Moscow', 113],
+  [2, 'Санкт-Петербург', 'Saint Petersburg', 113],
+  [2019, 'Московская область', 'Moscow Region', 113],
+  [1438, 'Краснодарский край', 'Krasnodar Region', 113],
+  [1261, 'Свердловская область', 'Sverdlovsk Region', 113],
+  [1202, 'Новосибирская область', 'Novosibirsk Region', 113],
+  [1624, 'Республика Татарстан', 'Tatarstan', 113],
+  [1679, 'Нижегородская область', 'Nizhny Novgorod Region', 113],
+  [1530, 'Ростовская область', 'Rostov Region', 113],
+  [1146, 'Красноярский край', 'Krasnoyarsk Region', 113],
+  [1317, 'Пермский край', 'Perm Region', 113],
+  [1342, 'Тюменская область', 'Tyumen Region', 113],
+  [1384, 'Челябинская область', 'Chelyabinsk Region', 113],
+  [1913, 'Тульская область', 'Tula Region', 113],
+  [1586, 'Самарская область', 'Samara Region', 113],
+  [1020, 'Калининградская область', 'Kaliningrad Region', 113],
+  [1716, 'Владимирская область', 'Vladimir Region', 113],
+  [3, 'Екатеринбург', 'Yekaterinburg', 1261],
+  [4, 'Новосибирск', 'Novosibirsk', 1202],
+  [88, 'Казань', 'Kazan', 1624],
+  [66, 'Нижний Новгород', 'Nizhny Novgorod', 1679],
+  [76, 'Ростов-на-Дону', 'Rostov-on-Don', 1530],
+  [53, 'Краснодар', 'Krasnodar', 1438],
+  [237, 'Сочи', 'Sochi', 1438],
+  [54, 'Красноярск', 'Krasnoyarsk', 1146],
+  [72, 'Пермь', 'Perm', 1317],
+  [95, 'Тюмень', 'Tyumen', 1342],
+  [104, 'Челябинск', 'Chelyabinsk', 1384],
+  [92, 'Тула', 'Tula', 1913],
+  [78, 'Самара', 'Samara', 1586],
+  [41, 'Калининград', 'Kaliningrad', 1020],
+  [23, 'Владимир', 'Vladimir', 1716],
+  [160, 'Алматы', 'Almaty', 40],
+  [159, 'Астана', 'Astana', 40],
+  [205, 'Шымкент', 'Shymkent', 40],
+  [1002, 'Минск', 'Minsk', 16],
+  [2759, 'Ташкент', 'Tashkent', 97],
+  [2760, 'Бишкек', 'Bishkek', 48],
+  [2758, 'Тбилиси', 'Tbilisi', 28],
+  [2814, 'Батуми', 'Batumi', 28],
+  [2492, 'Баку', 'Baku', 9],
+  [177, 'Караганда', 'Karaganda', 40],
+  [154, 'Актобе', 'Aktobe', 40],
+  [153, 'Атырау', 'Atyrau', 40],
+  [152, 'Актау', 'Aktau', 40],
+  [1003, 'Гомель', 'Gomel', 16],
+  [1006, 'Гродно', 'Grodno', 16],
+  [1007, 'Брест', 'Brest', 16],
+  [1005, 'Витебск', 'Vitebsk', 16],
+  [2778, 'Самарканд', 'Samarkand', 97],
+  [2781, 'Бухара', 'Bukhara', 97],
+  [2779, 'Наманган', 'Namangan', 97],
+  [2782, 'Фергана', 'Fergana', 97],
+  [2796, 'Ош', 'Osh', 48],
+  [2813, 'Кутаиси', 'Kutaisi', 28],
+  [2494, 'Гянджа', 'Ganja', 9],
 ]
 
 const BY_ID = new Map(AREAS.map((area) => [area[0], area]))
@@ -82,8 +85,12 @@ interface Node {
 
 function withParents(id: number): Node | undefined {
   const area = BY_ID.get(id)
-  return area && { id: String(id), text: area[1], parent: area[2] ? withParents(area[2]) : undefined }
+  return area && { id: String(id), text: area[1], parent: area[3] ? withParents(area[3]) : undefined }
 }
+
+/** Whether a name, or the rest of it from one of its words on, starts with the typed text. */
+const startsAnyWord = (name: string, typed: string) =>
+  ` ${name.toLowerCase().replaceAll('-', ' ')}`.includes(` ${typed.replaceAll('-', ' ')}`)
 
 export function areaEndpoints(): Endpoint[] {
   return [
@@ -92,11 +99,7 @@ export function areaEndpoints(): Endpoint[] {
       answer: ({ query }) => {
         const typed = query.text.trim().toLowerCase()
         const found = AREAS.filter(
-          ([, name]) =>
-            name
-              .toLowerCase()
-              .split(/[\s-]/)
-              .some((word) => word.startsWith(typed)) || name.toLowerCase().startsWith(typed),
+          ([, name, english]) => startsAnyWord(name, typed) || startsAnyWord(english, typed),
         )
         return { items: found.slice(0, MAX_SUGGESTIONS).map(([id]) => withParents(id)) }
       },

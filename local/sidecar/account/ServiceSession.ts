@@ -39,11 +39,11 @@ export class ServiceSession {
     return { has_token: this.#signed !== null, user_id: this.userId, jwt: this.#signed?.jwt ?? null }
   }
 
-  /** Takes a token unless the service says no to it; one that can't be checked now is taken as it is. */
+  /** Takes a token unless the service rejects it. While the service is down or busy, the token is taken unchecked. */
   async signIn(jwt: string): Promise<void> {
     const me = await this.#call('/auth/me', jwt, CHECK_TIMEOUT_MS)
-    const refused = me !== null && me.status >= 400 && me.status < 500
-    const userId = refused ? null : (userIdOf(me?.body) ?? ownerOf(jwt))
+    const isRejected = me?.status === 401 || me?.status === 403
+    const userId = isRejected ? null : (userIdOf(me?.body) ?? ownerOf(jwt))
     if (!userId) throw new Refusal(401, { detail: 'token_rejected' })
     if (this.#signed && this.#signed.userId !== userId) this.#requireRest()
     this.#signed = { jwt, userId }

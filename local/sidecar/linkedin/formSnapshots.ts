@@ -12,13 +12,18 @@ const MAX_SCREENSHOT_BYTES = 5 * 1024 * 1024
 
 export const snapshotFolder = (folder: string) => join(folder, 'linkedin-forms')
 
-/** Keeps how a form looked that could not be filled: a screenshot and the page, under one name. */
+/** Saves a screenshot and the page of a form that could not be filled. The run goes on without them if that fails. */
 export function keepSnapshot(folder: string, { vid, title }: Vacancy): void {
   const target = snapshotFolder(folder)
-  mkdirSync(target, { recursive: true })
   const stem = join(target, `form-${vid}`)
-  writeFileSync(`${stem}.png`, SCREENSHOT)
-  writeFileSync(`${stem}.html`, `<!doctype html><title>${vid}</title><!-- ${title.replaceAll('--', '')} -->`)
+  const page = `<!doctype html><title>${vid}</title><!-- ${title.replaceAll('--', '')} -->`
+  try {
+    mkdirSync(target, { recursive: true })
+    writeFileSync(`${stem}.png`, SCREENSHOT)
+    writeFileSync(`${stem}.html`, page)
+  } catch (error) {
+    console.error(`the form's snapshot could not be saved: ${String(error)}`)
+  }
 }
 
 export function listSnapshots(folder: string): { files: { name: string }[]; dir: string } {

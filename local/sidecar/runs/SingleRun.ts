@@ -33,13 +33,19 @@ export class SingleRun {
     this.requireFree()
     const { user, events, pace, windows } = this.#sidecar
     this.#sidecar.browserUse = 'run'
-    user.lastResult = null
     let progress = 0
+    // Stored as a failure until the run ends, so that a restart in between leaves a result.
+    const keepResult = () => {
+      user.lastResult = work.result('error')
+      this.#sidecar.save()
+    }
+    keepResult()
     const run = new Run(
       work.program,
       {
         onBeat: (beat) => {
           progress = beat.progress
+          keepResult()
           events.send({
             type: 'progress',
             state: 'running',

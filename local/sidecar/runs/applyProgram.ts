@@ -17,6 +17,8 @@ export interface ApplyJob {
   chosen?: Vacancy[]
   /** Saves a snapshot of a form that could not be read. */
   keepSnapshot: (vacancy: Vacancy) => void
+  /** Called after each application that was sent. */
+  onApplied: (vacancy: Vacancy) => void
 }
 
 const WORK_MS = { careful: 2600, normal: 1600, fast: 800 }
@@ -99,7 +101,10 @@ export function* applyProgram(job: ApplyJob): Program {
     if (ENDS_RUN.includes(reason)) return reason
     const counted = count(tally, reason, check)
     if (counted) done += 1
-    if (reason === 'success') user.applied.push(vacancy.url)
+    if (reason === 'success') {
+      user.applied.push(vacancy.url)
+      job.onApplied(vacancy)
+    }
     yield {
       message: `${counted ? (check ? 'Готово к отправке' : 'Отклик отправлен') : 'Остановился'}: ${vacancy.title}, ${quoted(vacancy.employer)}`,
       progress: progressAt(done, target),

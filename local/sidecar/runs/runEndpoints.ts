@@ -65,7 +65,7 @@ export function runEndpoints(
     })
     .on('GET', '/run/status', () => ({
       running: single.current !== null,
-      result: sidecar.userOrNull?.lastResult ?? null,
+      result: single.current ? null : (sidecar.userOrNull?.lastResult ?? null),
     }))
     .on('POST', '/review/collect', async (call) => {
       const params = readBody(call, collectParams)

@@ -12,7 +12,7 @@ const linkedInOptions = {
 }
 
 const search = {
-  query: text({ min: 1, max: 500 }),
+  query: text({ min: 1, max: 1000 }),
   target_vacancies: whole(1, 200),
   platform: board(),
 }

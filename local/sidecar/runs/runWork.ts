@@ -35,6 +35,7 @@ export function applyWork(
     tally,
     chosen: options.chosen,
     keepSnapshot: (vacancy) => keepSnapshot(sidecar.folder, vacancy),
+    onApplied: (vacancy) => sidecar.reports.add(vacancy),
   })
   return {
     program,

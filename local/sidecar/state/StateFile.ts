@@ -10,6 +10,7 @@ interface State {
 }
 
 const SAVE_DELAY_MS = 50
+const RETRY_MS = 5000
 
 /** Everything that outlives a restart, in one file. The sign-in token is never part of it. */
 export class StateFile {
@@ -22,15 +23,21 @@ export class StateFile {
     this.data = readState(path) ?? first
   }
 
-  /** Writes soon: many changes in a row make one write. */
+  /** Writes after a short delay, so that a series of changes makes one write. */
   save(): void {
     this.#timer ??= setTimeout(() => this.flush(), SAVE_DELAY_MS)
   }
 
+  /** Writes now. When that fails, for example on a full disk, it tries again until it succeeds. */
   flush(): void {
     clearTimeout(this.#timer)
     this.#timer = undefined
-    replaceFile(this.#path, JSON.stringify(this.data))
+    try {
+      replaceFile(this.#path, JSON.stringify(this.data))
+    } catch (error) {
+      console.error(`the state could not be saved: ${String(error)}`)
+      this.#timer = setTimeout(() => this.flush(), RETRY_MS)
+    }
   }
 }
 

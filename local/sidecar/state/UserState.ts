@@ -150,6 +150,15 @@ export interface LinkedInSchedule {
   params: ApplyParams | null
 }
 
+/** An application as the service counts it. */
+export interface SentApplication {
+  platform: Board
+  title: string
+  employer: string
+  url: string
+  sent_at: string
+}
+
 /** All that one user of the service has on this computer. */
 export interface UserState {
   tasks: Task[]
@@ -164,6 +173,8 @@ export interface UserState {
   serverBlacklist: string[]
   /** Addresses of vacancies with an application. */
   applied: string[]
+  /** Sent applications that the service doesn't know of yet. */
+  unreported: SentApplication[]
   /** LinkedIn vacancies at which an application stopped, by address. */
   stopped: Record<string, Vacancy>
   /** LinkedIn vacancies whose application was never confirmed: not sent again by itself. */
@@ -193,6 +204,7 @@ export function newUserState(ownerId: number): UserState {
     hhAccounts: [],
     serverBlacklist: [],
     applied: [],
+    unreported: [],
     stopped: {},
     unconfirmed: [],
     review: idleReview(),

@@ -17,6 +17,8 @@ export function seedUser(sidecar: Sidecar, scheduler: Scheduler): void {
   )
   Object.assign(user, structuredClone(scenario.saved ?? {}))
   for (const run of scenario.runs ?? []) seedRun(sidecar, scheduler, run)
+  // The service begins with counts of its own for the same runs.
+  user.unreported = []
   sidecar.save()
 }
 

@@ -1,0 +1,60 @@
+import { oneOf, text } from '../../shared/fields'
+import type { Activity } from '../accounts/HhAccounts'
+import type { Clock } from '../clock'
+import { type Endpoint, endpoint } from '../http/endpoint'
+
+const DAY_MS = 24 * 60 * 60 * 1000
+const MAX_EMPLOYERS = 5
+
+/** An application that the sidecar on the user's computer sent. */
+export interface SentApplication {
+  platform: 'hh' | 'linkedin' | 'avito'
+  title: string
+  employer: string
+  url: string
+  /** ISO time. */
+  sent_at: string
+}
+
+export function sentApplicationEndpoints(): Endpoint[] {
+  return [
+    endpoint('POST /agent/applications', {
+      body: {
+        platform: oneOf('hh', 'linkedin', 'avito'),
+        title: text({ min: 1 }),
+        employer: text(),
+        url: text({ min: 1 }),
+        sent_at: text({ pattern: /^\d{4}-\d\d-\d\dT[\d:.]+Z$/ }),
+      },
+      answer: ({ body }, { hhAccounts, usedElsewhere, sentApplications }) => {
+        // The sidecar repeats a report whose answer was lost.
+        if (sentApplications.some(({ url }) => url === body.url)) return { ok: true }
+        sentApplications.push(body)
+        if (body.platform === 'hh' && hhAccounts.active) hhAccounts.active.used += 1
+        else usedElsewhere[body.platform] += 1
+        return { ok: true }
+      },
+    }),
+  ]
+}
+
+/** An account's activity together with what the user's computers sent. */
+export function withSent(activity: Activity, sent: SentApplication[], clock: Clock): Activity {
+  const daily = [...activity.daily]
+  const employers = new Map(activity.employers.map(({ name, count }) => [name, count]))
+  const today = Math.floor(clock.now() / DAY_MS)
+  for (const { employer, sent_at: at } of sent) {
+    const index = daily.length - 1 - (today - Math.floor(Date.parse(at) / DAY_MS))
+    if (daily[index] !== undefined) daily[index] += 1
+    employers.set(employer, (employers.get(employer) ?? 0) + 1)
+  }
+  return {
+    ...activity,
+    daily,
+    funnel: { ...activity.funnel, sent: activity.funnel.sent + sent.length },
+    employers: [...employers]
+      .map(([name, count]) => ({ name, count }))
+      .sort((one, other) => other.count - one.count)
+      .slice(0, MAX_EMPLOYERS),
+  }
+}
