@@ -15,6 +15,7 @@ import { extractSaveError, fixedLetterEmptyError } from '@shared/lib/settingsSav
 import { plainCopy } from '@shared/utils/plainCopy'
 import { useDirtyTracker } from './useDirtyTracker'
 import { useFlash } from './useFlash'
+import { useLoad } from './useLoad'
 import { useUnsavedChangesGuard } from './useUnsavedChangesGuard'
 
 const SAVED_MS = 3500
@@ -50,8 +51,6 @@ export function useSettingsForm({
   const notifPrefs = ref<NotificationPrefs>({ schedule_complete: true, new_vacancies: true })
   const boost = ref<ResumeBoostStatus | null>(null)
   const boostLoadError = ref(false)
-  const loading = ref(true)
-  const loadError = ref('')
   const saving = ref(false)
   const error = ref('')
   const saved = useFlash(SAVED_MS)
@@ -82,28 +81,26 @@ export function useSettingsForm({
     }
   }
 
-  async function load(): Promise<void> {
-    loading.value = true
-    loadError.value = ''
-    try {
-      const [answer, prefs] = await Promise.all([
+  const stored = useLoad(
+    () =>
+      Promise.all([
         settingsQuery.ensure(),
         withNotifications ? api.getNotificationPrefs() : null,
         withBoost ? reloadBoost() : null,
-      ])
-      const own = plainCopy(answer)
-      own.cover_letter_language ||= 'ru'
-      storedModels.llm_model = own.llm_model ?? null
-      storedModels.apply_model = own.apply_model ?? null
-      settings.value = own
-      if (prefs) notifPrefs.value = prefs
-      // What stood here before is gone, and so is its baseline: it may have been another owner's.
-      tracker.reset()
-    } catch (failure) {
-      loadError.value = failureText(failure, t('Ошибка загрузки'))
-    } finally {
-      loading.value = false
-    }
+      ]),
+    (failure) => failureText(failure, t('Ошибка загрузки')),
+    { onAnswer: show },
+  )
+
+  function show([answer, prefs]: [UserSettings, NotificationPrefs | null, unknown]): void {
+    const own = plainCopy(answer)
+    own.cover_letter_language ||= 'ru'
+    storedModels.llm_model = own.llm_model ?? null
+    storedModels.apply_model = own.apply_model ?? null
+    settings.value = own
+    if (prefs) notifPrefs.value = prefs
+    // The former edits are gone, and may have been another user's: nothing is compared with them.
+    tracker.reset()
   }
 
   async function reloadBoost(): Promise<void> {
@@ -219,8 +216,8 @@ export function useSettingsForm({
     boost,
     boostLoadError: readonly(boostLoadError),
     reloadBoost,
-    loading: readonly(loading),
-    loadError: readonly(loadError),
+    loading: computed(() => stored.loading),
+    loadError: computed(() => stored.error),
     error,
     saving: readonly(saving),
     saved: saved.on,
@@ -228,7 +225,7 @@ export function useSettingsForm({
     dirty,
     saveBarActive,
     leavePrompt: readonly(leavePrompt),
-    load,
+    load: stored.load,
     save,
     saveAndLeave,
     resolveLeave,

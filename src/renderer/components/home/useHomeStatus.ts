@@ -1,10 +1,11 @@
-import { onMounted, onScopeDispose, reactive, type Ref, ref, shallowRef, watch } from 'vue'
+import { computed, onMounted, onScopeDispose, reactive, type Ref, ref, shallowRef, watch } from 'vue'
 import { type AgentSession, getAgentSession, getDashboard, getLimits } from '@/lib/agentApi'
 import { withActiveHhAccount } from '@/lib/hhAccounts'
-import type { HhAccount, SidecarClient, SidecarHealth } from '@/lib/SidecarClient'
+import type { HhAccount, SidecarHealth } from '@/lib/SidecarClient'
 import { useRunStore } from '@/stores/run'
 import type { DashboardSummary, LimitsSummary } from '@shared/api'
 import { useLatest } from '@shared/composables/useLatest'
+import { useLoad } from '@shared/composables/useLoad'
 import { catchUpWithSignIn } from './sessionExpiry'
 
 const SERVICE_TIMEOUT_MS = 10_000
@@ -17,49 +18,29 @@ export type HomeStatus = ReturnType<typeof useHomeStatus>
  */
 export function useHomeStatus() {
   const store = useRunStore()
-  const latest = useLatest()
   const latestNumbers = useLatest()
 
-  const loading = ref(true)
-  const failed = ref(false)
-  const health = shallowRef<SidecarHealth | null>(null)
-  const hhAccounts = shallowRef<HhAccount[]>([])
+  const sidecar = useLoad(readSidecar, () => 'no sidecar')
   const numbersLoading = ref(true)
   const session = shallowRef<AgentSession | null>(null)
   const dashboard = shallowRef<DashboardSummary | null>(null)
   const limits = shallowRef<LimitsSummary | null>(null)
-  let ownChanges = 0
 
   /** A `silent` load leaves the page as it is until the answers are there. */
-  async function loadStatus({ silent = false } = {}): Promise<void> {
-    const isCurrent = latest.begin()
-    if (!silent) loading.value = true
-    failed.value = false
-    try {
-      const client = await store.init()
-      if (!isCurrent()) return
-      if (!client) throw new Error('no sidecar')
-      void loadNumbers()
-      const answers = await readSidecar(client)
-      if (isCurrent()) [health.value, hhAccounts.value] = answers
-    } catch {
-      if (isCurrent()) failed.value = true
-    } finally {
-      if (isCurrent()) loading.value = false
-    }
+  function loadStatus({ silent = false } = {}): Promise<boolean> {
+    return silent ? sidecar.refresh({ tellFailure: true }) : sidecar.load()
   }
 
-  /** What the page has changed meanwhile is newer than the answers: then they are asked for again. */
-  async function readSidecar(client: SidecarClient): Promise<[SidecarHealth, HhAccount[]]> {
-    for (;;) {
-      const before = ownChanges
-      const [now, accounts] = await Promise.all([
-        client.health(),
-        client.hhAccounts().catch(() => []),
-        catchUpWithSignIn(client),
-      ])
-      if (before === ownChanges) return [now, accounts]
-    }
+  async function readSidecar(): Promise<{ health: SidecarHealth; hhAccounts: HhAccount[] }> {
+    const client = await store.init()
+    if (!client) throw new Error('no sidecar')
+    void loadNumbers()
+    const [health, hhAccounts] = await Promise.all([
+      client.health(),
+      client.hhAccounts().catch(() => []),
+      catchUpWithSignIn(client),
+    ])
+    return { health, hhAccounts }
   }
 
   async function loadNumbers(): Promise<void> {
@@ -78,13 +59,11 @@ export function useHomeStatus() {
   }
 
   function setChromium(chromium: string | undefined): void {
-    ownChanges++
-    if (health.value) health.value = { ...health.value, chromium }
+    sidecar.update((shown) => ({ ...shown, health: { ...shown.health, chromium } }))
   }
 
   function setActiveHhAccount(id: HhAccount['id']): void {
-    ownChanges++
-    hhAccounts.value = withActiveHhAccount(hhAccounts.value, id)
+    sidecar.update((shown) => ({ ...shown, hhAccounts: withActiveHhAccount(shown.hhAccounts, id) }))
   }
 
   watch(
@@ -97,16 +76,16 @@ export function useHomeStatus() {
     void loadStatus()
     // After the load has begun: the run store must hear of a new sidecar before this page asks for it.
     const stop = window.desktop?.onSidecarEvent(({ state }) => {
-      if (state === 'ready' && failed.value) void loadStatus()
+      if (state === 'ready' && sidecar.error) void loadStatus()
     })
     if (stop) onScopeDispose(stop)
   })
 
   return reactive({
-    loading,
-    failed,
-    health,
-    hhAccounts,
+    loading: computed(() => sidecar.loading),
+    failed: computed(() => sidecar.error !== ''),
+    health: computed(() => sidecar.data?.health ?? null),
+    hhAccounts: computed(() => sidecar.data?.hhAccounts ?? []),
     numbersLoading,
     session,
     dashboard,

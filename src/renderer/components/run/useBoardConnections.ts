@@ -1,7 +1,7 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, reactive } from 'vue'
 import type { PlatformKey, SidecarClient, SidecarHealth } from '@/lib/SidecarClient'
 import { useRunStore } from '@/stores/run'
-import { useLatest } from '@shared/composables/useLatest'
+import { useLoad } from '@shared/composables/useLoad'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { PLATFORM_OPTIONS } from './launchOptions'
@@ -11,53 +11,43 @@ import type { useHhAccountSettings } from './useHhAccountSettings'
 export function useBoardConnections(accounts: ReturnType<typeof useHhAccountSettings>) {
   const store = useRunStore()
   const toast = useToast()
-  const latest = useLatest()
 
   const connected = reactive<Record<PlatformKey, boolean>>({ hh: false, linkedin: false, avito: false })
-  const loading = ref(true)
-  const failed = ref(false)
-  const serverBlacklist = ref<string[]>([])
-  const serverBlacklistFailed = ref(false)
+  const check = useLoad(askSidecar, () => t('Не удалось проверить подключения площадок.'), { onAnswer: show })
 
   const isPlatformConnected = (platform: PlatformKey) => connected[platform]
   const someMissing = computed(() => Object.values(connected).includes(false))
 
+  async function askSidecar() {
+    const client = await store.init()
+    if (!client) throw new Error('no sidecar')
+    const [health, hhAccounts, blacklist] = await Promise.all([
+      healthWithRetry(client),
+      client.hhAccounts().catch(() => []),
+      client.hhServerBlacklist().catch(() => null),
+    ])
+    return { health, hhAccounts, blacklist }
+  }
+
   async function refreshPlatformSessions(): Promise<void> {
-    const isCurrent = latest.begin()
-    loading.value = true
-    failed.value = serverBlacklistFailed.value = false
-    try {
-      const client = await store.init()
-      if (!client) throw new Error('no sidecar')
-      const [health, hhAccounts, blacklist] = await Promise.all([
-        healthWithRetry(client),
-        client.hhAccounts().catch(() => []),
-        client.hhServerBlacklist().catch(() => null),
-      ])
-      if (!isCurrent()) return
-      for (const { value } of PLATFORM_OPTIONS) connected[value] = health[`${value}_session`] === 'saved'
-      serverBlacklist.value = blacklist ?? []
-      serverBlacklistFailed.value = blacklist === null
-      accounts.showAccounts(hhAccounts)
-      if (!connected[store.form.platform]) {
-        const first = PLATFORM_OPTIONS.find(({ value }) => connected[value])
-        if (first) store.form.platform = first.value
-      }
-    } catch {
-      if (!isCurrent()) return
-      failed.value = serverBlacklistFailed.value = true
-      toast.error(t('Не удалось проверить подключения площадок.'))
-    } finally {
-      if (isCurrent()) loading.value = false
-    }
+    await check.load()
+    if (check.error) toast.error(check.error)
+  }
+
+  function show({ health, hhAccounts }: Awaited<ReturnType<typeof askSidecar>>): void {
+    for (const { value } of PLATFORM_OPTIONS) connected[value] = health[`${value}_session`] === 'saved'
+    accounts.showAccounts(hhAccounts)
+    if (connected[store.form.platform]) return
+    const first = PLATFORM_OPTIONS.find(({ value }) => connected[value])
+    if (first) store.form.platform = first.value
   }
 
   return reactive({
-    loading,
-    failed,
+    loading: computed(() => check.loading),
+    failed: computed(() => check.error !== ''),
     someMissing,
-    serverBlacklist,
-    serverBlacklistFailed,
+    serverBlacklist: computed(() => check.data?.blacklist ?? []),
+    serverBlacklistFailed: computed(() => check.error !== '' || check.data?.blacklist === null),
     isPlatformConnected,
     refreshPlatformSessions,
   })

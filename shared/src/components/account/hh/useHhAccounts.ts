@@ -1,6 +1,6 @@
-import { reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref } from 'vue'
 import { api, type HhSession } from '@shared/api'
-import { useLatest } from '@shared/composables/useLatest'
+import { useLoad } from '@shared/composables/useLoad'
 import { failureText } from '@shared/lib/failureText'
 import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 
@@ -10,41 +10,17 @@ export type HhAccounts = ReturnType<typeof useHhAccounts>
 
 /** The HH accounts that the server keeps for the user. */
 export function useHhAccounts() {
-  const latest = useLatest()
-  /** In the server's order; none until the list was read once. */
-  const sessions = shallowRef<readonly HhSession[] | null>(null)
-  const loading = ref(true)
+  const list = useLoad(
+    async (): Promise<readonly HhSession[]> => (await api.getHhSessions()).items ?? [],
+    (failure) => failureText(failure, 'Ошибка загрузки'),
+  )
   const error = ref('')
   const removingDuplicateId = ref<number | null>(null)
-  let changes = 0
-
-  /** A list that was asked for before a change would undo it: it is asked for again. */
-  async function read(): Promise<void> {
-    const isCurrent = latest.begin()
-    let items: HhSession[] | undefined
-    let seen: number
-    do {
-      seen = changes
-      ;({ items } = await api.getHhSessions())
-    } while (isCurrent() && seen !== changes)
-    if (isCurrent()) sessions.value = items ?? []
-  }
 
   async function load(): Promise<void> {
-    loading.value = true
     error.value = ''
-    try {
-      await read()
-    } catch (failure) {
-      error.value = failureText(failure, 'Ошибка загрузки')
-    } finally {
-      loading.value = false
-    }
-  }
-
-  /** In the background: the page stays as it is until there is an answer, and without one. */
-  async function refresh(): Promise<void> {
-    if (!loading.value) await read().catch(() => {})
+    await list.load()
+    error.value ||= list.error
   }
 
   /** Changes the list here once the server has agreed; true when it did. */
@@ -55,8 +31,7 @@ export function useHhAccounts() {
   ): Promise<boolean> {
     try {
       await call()
-      changes++
-      sessions.value = take(sessions.value ?? [])
+      list.update(take)
       return true
     } catch (failure) {
       error.value = failureText(failure, fallback)
@@ -73,7 +48,7 @@ export function useHhAccounts() {
     )
   }
 
-  const activeId = () => sessions.value?.find((session) => session.is_active)?.id
+  const activeId = () => list.data?.find((session) => session.is_active)?.id
 
   async function activate(id: number): Promise<void> {
     const before = activeId()
@@ -84,7 +59,7 @@ export function useHhAccounts() {
     )
     if (switched) return
     // The answer may have been lost on its way back: what holds now is the server's word.
-    await refresh()
+    await list.refresh()
     if (activeId() !== before) notifyServerStateEvent('hh-session-switched')
   }
 
@@ -94,7 +69,7 @@ export function useHhAccounts() {
       (list) => list.filter((session) => session.id !== id),
       'Ошибка удаления',
     )
-    await refresh()
+    await list.refresh()
   }
 
   /** The same HH account linked a second time goes without a question: nothing is lost with it. */
@@ -106,12 +81,13 @@ export function useHhAccounts() {
   }
 
   return reactive({
-    sessions,
-    loading,
+    /** In the server's order; null until the list has loaded. */
+    sessions: computed(() => list.data),
+    loading: computed(() => list.loading),
     error,
     removingDuplicateId,
     load,
-    refresh,
+    refresh: list.refresh,
     rename,
     activate,
     remove,

@@ -1,0 +1,74 @@
+import { computed, reactive } from 'vue'
+import { type LoadOptions, useLoad } from './useLoad'
+
+/** One page of a list, as the service answers it; most answers carry more than this. */
+interface ListPage {
+  items?: readonly unknown[]
+  has_more?: boolean
+}
+
+type ItemOf<Answer extends ListPage> = NonNullable<Answer['items']>[number]
+
+/**
+ * A list that grows by a button. `read` gets the number of items shown and the latest answer with all of them, or 0
+ * and null for the first page.
+ *
+ *   const history = usePagedList(
+ *     (offset) => api.getRoastHistory(offset),
+ *     (failure) => failureText(failure, t('Не удалось загрузить разборы.')),
+ *   )
+ *   onMounted(history.load)
+ */
+export function usePagedList<Answer extends ListPage>(
+  read: (offset: number, shown: Answer | null) => Promise<Answer>,
+  errorText: (failure: unknown) => string,
+  {
+    moreErrorText = errorText,
+    ...options
+  }: Omit<LoadOptions, 'onAnswer'> & { moreErrorText?: typeof errorText } = {},
+) {
+  const list = useLoad<Answer>(() => read(0, null), errorText, options)
+  const next = useLoad(() => read(list.data?.items?.length ?? 0, list.data), moreErrorText, {
+    ...options,
+    onDemand: true,
+  })
+
+  /** Loads the first page, which then replaces all items. */
+  function load(): Promise<boolean> {
+    next.reset()
+    return list.load()
+  }
+
+  /** The button under the list; after a failure it tries the same page again. */
+  async function loadMore(): Promise<void> {
+    if (list.loading || next.loading || !list.data?.has_more || !(await next.load())) return
+    const page = next.data
+    if (page) list.update((shown) => ({ ...page, items: [...(shown.items ?? []), ...(page.items ?? [])] }))
+  }
+
+  function update(change: (shown: Answer) => Answer): void {
+    // The next page begins where the items end: if it is under way, it is asked for again.
+    next.update((page) => page)
+    list.update(change)
+  }
+
+  return reactive({
+    items: computed<readonly ItemOf<Answer>[]>(() => list.data?.items ?? []),
+    /** The latest answer, for what it carries beside the items; null before the first one. */
+    answer: computed(() => list.data),
+    hasMore: computed(() => list.data?.has_more === true),
+    loading: computed(() => list.loading),
+    error: computed(() => list.error),
+    loadingMore: computed(() => next.loading),
+    /** Stands at the button; the items stay. */
+    moreError: computed(() => next.error),
+    load,
+    loadMore,
+    /** Changes the list here, after the server has accepted the same change. */
+    update,
+    reset: () => {
+      next.reset()
+      list.reset()
+    },
+  })
+}
