@@ -1,3 +1,5 @@
+import { prefersReducedMotion } from '@shared/utils/prefersReducedMotion'
+
 interface Piece {
   x: number
   y: number
@@ -61,7 +63,7 @@ function draw(context: CanvasRenderingContext2D, { x, y, rot, size, color, life 
 
 /** Paper flies up from a point of the window and falls, over the page and under the pointer, for two seconds at most. */
 export function confettiBurst({ origin = { x: 0.5, y: 0.72 }, count = 90 }: ConfettiOptions = {}): void {
-  if (matchMedia('(prefers-reduced-motion: reduce)').matches) return
+  if (prefersReducedMotion()) return
   const canvas = document.createElement('canvas')
   const context = canvas.getContext('2d')
   if (!context) return

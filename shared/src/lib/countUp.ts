@@ -1,0 +1,78 @@
+/** A figure as it is written: its number, and how to write any other number the same way. */
+export interface StatValue {
+  num: number
+  format: (n: number) => string
+}
+
+// Digits in groups of three, else plain digits; a point or a comma starts the decimals.
+const FIGURE = /(?:\d{1,3}(?:[ \u00A0\u202F]\d{3})+|\d+)(?:[.,]\d+)?/
+
+/** Reads the first number of a text like "~12 480 ₽"; nothing when there is none. A minus sign counts as text. */
+export function parseStatValue(value: string | number | null | undefined): StatValue | undefined {
+  if (typeof value === 'number')
+    return Number.isFinite(value) ? { num: value, format: (n) => String(Math.round(n)) } : undefined
+
+  const text = value ?? ''
+  const match = FIGURE.exec(text)
+  if (!match) return undefined
+  const [figure] = match
+  const prefix = text.slice(0, match.index)
+  const suffix = text.slice(match.index + figure.length)
+  const group = /[^\d.,]/.exec(figure)?.[0]
+  const [, point = '', decimals = ''] = /([.,])(\d+)$/.exec(figure) ?? []
+  const num = Number(figure.replace(/[^\d.,]/g, '').replace(',', '.'))
+  if (!Number.isFinite(num)) return undefined
+
+  const format = (n: number) => {
+    const [whole = '', fraction] = n.toFixed(decimals.length).split('.')
+    const grouped = group ? whole.replace(/\B(?=(\d{3})+$)/g, group) : whole
+    return prefix + grouped + (fraction ? point + fraction : '') + suffix
+  }
+  return { num, format }
+}
+
+export interface AnimateValueOptions {
+  from: number
+  to: number
+  /** Milliseconds. */
+  duration: number
+  onUpdate: (value: number) => void
+  onComplete?: () => void
+  /** Turns the share of the time into the share of the way, both from 0 to 1. */
+  easing?: (progress: number) => number
+}
+
+export interface AnimationClock {
+  /** Calls back with the next picture that is drawn. */
+  nextFrame: (callback: () => void) => void
+  /** Milliseconds. */
+  now: () => number
+}
+
+const windowClock: AnimationClock = {
+  nextFrame: (callback) => requestAnimationFrame(callback),
+  now: () => performance.now(),
+}
+
+/** Fast at first, then slower and slower. */
+export const easeOutCubic = (progress: number): number => 1 - (1 - progress) ** 3
+
+/** Goes from one number to another, with the first value at once. Returns what stops it; nothing is called after that. */
+export function animateValue(
+  { from, to, duration, onUpdate, onComplete, easing = easeOutCubic }: AnimateValueOptions,
+  clock: AnimationClock = windowClock,
+): () => void {
+  let cancelled = false
+  const start = clock.now()
+  const tick = () => {
+    if (cancelled) return
+    const progress = Math.min(1, (clock.now() - start) / duration)
+    onUpdate(from + (to - from) * easing(progress))
+    if (progress < 1) clock.nextFrame(tick)
+    else onComplete?.()
+  }
+  tick()
+  return () => {
+    cancelled = true
+  }
+}
