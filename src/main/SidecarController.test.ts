@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events'
+import { existsSync, readFileSync } from 'node:fs'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { SidecarEvent } from '../bridge/channels'
 import { parsePortHandshake } from './parsePortHandshake'
@@ -27,7 +28,7 @@ class FakeProcess extends EventEmitter {
   }
 }
 
-/** A controller on fake processes; `signals` lists what was sent, and to whom. */
+/** A controller on fake processes, whose groups outlive them; `signals` lists what was sent, and to whom. */
 function setUp(options: Partial<SidecarOptions> = {}) {
   const processes: FakeProcess[] = []
   const events: string[] = []
@@ -41,13 +42,19 @@ function setUp(options: Partial<SidecarOptions> = {}) {
     launch: { command: 'sidecar', args: [] },
     dbPath: '/data/db',
     platform: 'linux',
-    processKill: (pid, signal) => signals.push([pid, signal]),
+    processKill: (pid, signal) => void (signal && signals.push([pid, signal])),
     onEvent: ({ state, reason }: SidecarEvent) => events.push(`${state}/${reason}`),
     onStderr: () => {},
     ...options,
   })
   const last = () => processes.at(-1)!
   return { controller, processes, events, signals, last }
+}
+
+/** A process that has ended can stay in the system's table for a while, as a zombie. */
+function isRunning(pid: number): boolean {
+  const file = `/proc/${pid}/stat`
+  return existsSync(file) && !readFileSync(file, 'utf8').includes(') Z ')
 }
 
 beforeEach(() => {
@@ -208,9 +215,12 @@ it('ends the whole tree on Windows', () => {
   expect(spawned.at(-1)).toEqual(['taskkill.exe', '/pid', '7', '/T', '/F'])
 })
 
-it('leaves none of the processes behind that a real sidecar started', async () => {
+it.each([
+  ['that ignores the request to end', 'trap "" TERM; sleep 60 & echo "$!" >&2'],
+  ['whose browser ignores it', `sh -c 'trap "" TERM; echo "$$" >&2; sleep 60' &`],
+])('leaves nothing behind of a real sidecar %s', async (_what, start) => {
   vi.useRealTimers()
-  const script = 'sleep 60 & echo "$!" >&2; echo \'{"port":1}\'; trap "" TERM; while :; do sleep 1; done'
+  const script = `${start}\necho '{"port":1}'; wait`
   const worker = deferred<number>()
   const controller = new SidecarController({
     spawn: spawnDetached,
@@ -222,8 +232,8 @@ it('leaves none of the processes behind that a real sidecar started', async () =
   })
   await controller.start()
   const pid = await worker.promise
-  expect(process.kill(pid, 0)).toBe(true)
+  expect(isRunning(pid)).toBe(true)
   await controller.stopAndWait()
   expect(controller.state).toBe('stopped')
-  await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow('ESRCH'))
+  await vi.waitFor(() => expect(isRunning(pid)).toBe(false))
 })

@@ -31,7 +31,8 @@ export interface SidecarOptions {
   /** Asks for the sidecar's health; without it no health is checked. */
   fetcher?: typeof fetch
   clock?: Clock
-  processKill?: (pid: number, signal: NodeJS.Signals) => void
+  /** As `process.kill`: a negative id means a process group, and signal 0 only asks whether it exists. */
+  processKill?: (pid: number, signal: NodeJS.Signals | 0) => void
   platform?: NodeJS.Platform
   taskkillCommand?: string
   randomToken?: () => string
@@ -46,7 +47,7 @@ export interface SidecarOptions {
 
 const DEFAULTS = {
   clock: SYSTEM_CLOCK,
-  processKill: (pid: number, signal: NodeJS.Signals) => void process.kill(pid, signal),
+  processKill: (pid: number, signal: NodeJS.Signals | 0) => void process.kill(pid, signal),
   platform: process.platform,
   taskkillCommand: 'taskkill',
   randomToken: () => randomBytes(32).toString('hex'),
@@ -58,6 +59,9 @@ const DEFAULTS = {
   maxRestarts: 3,
   restartDelaysMs: [500, 2000, 5000],
 } satisfies Partial<SidecarOptions>
+
+/** How often a stop looks whether everything has ended. */
+const POLL_MS = 20
 
 /** Whoever waits for `start`; told once, by the first attempt that gets there or by the end of all attempts. */
 interface Starter {
@@ -85,7 +89,8 @@ export class SidecarController {
   private healthTimer: unknown
   private restartTimer: unknown
   private handshakeTimer: unknown
-  private forcedKill: { child: SidecarProcess; timer: unknown } | null = null
+  /** The timers that kill a process, and all that it started, unless they have ended by then. */
+  private readonly forcedKills = new Map<SidecarProcess, unknown>()
 
   constructor(options: SidecarOptions) {
     this.options = { ...DEFAULTS, ...options }
@@ -112,21 +117,27 @@ export class SidecarController {
     else this.publish('stopped', 'user-stop')
   }
 
-  /** Stops, and answers when the process has ended or the forced kill is `graceMs` overdue. */
+  /**
+   * Stops. Resolves when the sidecar and all that it started have ended, or when the forced kill is `graceMs` overdue.
+   */
   stopAndWait(graceMs = 1000): Promise<void> {
-    const { child } = this
     const { clock, forceKillAfterMs } = this.options
-    if (!child) {
-      this.stop()
-      return Promise.resolve()
-    }
+    this.stop()
     return new Promise((resolve) => {
-      const timer = clock.setTimeout(resolve, forceKillAfterMs + graceMs)
-      child.on('exit', () => {
-        clock.clearTimeout(timer)
+      let poll: unknown
+      const deadline = clock.setTimeout(() => {
+        clock.clearTimeout(poll)
         resolve()
-      })
-      this.stop()
+      }, forceKillAfterMs + graceMs)
+      const check = () => {
+        if (this.child || this.isAnythingEnding()) {
+          poll = clock.setTimeout(check, POLL_MS)
+          return
+        }
+        clock.clearTimeout(deadline)
+        resolve()
+      }
+      check()
     })
   }
 
@@ -200,16 +211,14 @@ export class SidecarController {
 
   private onEnd(child: SidecarProcess, starter: Starter, spawnError?: Error): void {
     const { clock, maxRestarts, restartDelaysMs } = this.options
-    if (this.forcedKill?.child === child) {
-      clock.clearTimeout(this.forcedKill.timer)
-      this.forcedKill = null
-    }
+    // Its browsers can outlive a sidecar, and would keep their profiles locked.
+    if (!this.isGroupAlive(child)) this.cancelForcedKill(child)
+    else if (!this.ending.has(child)) this.terminate(child)
     if (this.child !== child) return
 
     this.child = null
     this.info = null
     this.clearTimers()
-    if (!this.ending.has(child) && !spawnError) this.endOrphans(child)
 
     if (this.stoppedByUser) {
       this.publish('stopped', 'user-stop')
@@ -272,17 +281,38 @@ export class SidecarController {
     }
   }
 
-  /** Asks the process to end, and makes it end when it doesn't. */
+  /** Asks the process and all that it started to end, and kills what is left after a while. */
   private terminate(child: SidecarProcess): void {
     const { clock, platform, forceKillAfterMs } = this.options
     this.ending.add(child)
     this.kill(child, 'SIGTERM')
-    if (platform === 'win32' || this.forcedKill?.child === child || this.child !== child) return
+    if (platform === 'win32' || this.forcedKills.has(child)) return
     const timer = clock.setTimeout(() => {
-      if (this.forcedKill?.timer === timer) this.forcedKill = null
+      this.forcedKills.delete(child)
       this.kill(child, 'SIGKILL')
     }, forceKillAfterMs)
-    this.forcedKill = { child, timer }
+    this.forcedKills.set(child, timer)
+  }
+
+  private cancelForcedKill(child: SidecarProcess): void {
+    this.options.clock.clearTimeout(this.forcedKills.get(child))
+    this.forcedKills.delete(child)
+  }
+
+  private isAnythingEnding(): boolean {
+    for (const child of this.forcedKills.keys()) if (!this.isGroupAlive(child)) this.cancelForcedKill(child)
+    return this.forcedKills.size > 0
+  }
+
+  /** Whether the process, or anything that it started, is still running. Unknown on Windows, which has no groups. */
+  private isGroupAlive({ pid }: SidecarProcess): boolean {
+    if (!pid || this.options.platform === 'win32') return false
+    try {
+      this.options.processKill(-pid, 0)
+      return true
+    } catch {
+      return false
+    }
   }
 
   /** Signals the process with everything that it started. */
@@ -304,16 +334,6 @@ export class SidecarController {
       // no such group, or no taskkill
     }
     child.kill(signal)
-  }
-
-  /** A sidecar that crashed leaves its browsers behind, and they would keep their profiles locked. */
-  private endOrphans({ pid }: SidecarProcess): void {
-    if (!pid || this.options.platform === 'win32') return
-    try {
-      this.options.processKill(-pid, 'SIGTERM')
-    } catch {
-      // the whole group has ended already
-    }
   }
 
   private clearTimers(): void {

@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { AutoUpdates, setupAutoUpdates } from './autoUpdates'
+import { deferred } from './testing/deferred'
 
 class FakeClient extends EventEmitter {
   readonly checkForUpdates = vi.fn(() => Promise.resolve())
@@ -76,6 +77,27 @@ it('installs only what was downloaded, and gives the button back when the applic
   expect(updates.install()).toBe(true)
   vi.advanceTimersByTime(30_000)
   expect(phases).toEqual(['downloaded', 'installing', 'downloaded', 'installing', 'downloaded'])
+})
+
+it('waits as long as the user needs to decide about unsaved work', async () => {
+  const { client, updates } = setUp()
+  client.emit('update-downloaded', { version: '2.0.0' })
+  for (const [isLeaving, phase] of [
+    [true, 'installing'],
+    [false, 'downloaded'],
+  ] as const) {
+    updates.install()
+    const answer = deferred<boolean>()
+    const waiting = updates.waitForUser(answer.promise)
+    vi.advanceTimersByTime(3_600_000)
+    expect(updates.getStatus().phase).toBe('installing')
+    answer.resolve(isLeaving)
+    await waiting
+    expect(updates.getStatus().phase).toBe(phase)
+    // An application that doesn't close after all gives the button back.
+    vi.advanceTimersByTime(30_000)
+  }
+  expect(client.cancelRestart).toHaveBeenCalledTimes(2)
 })
 
 it.each([

@@ -54,7 +54,7 @@ export class AutoUpdates {
 
   /** Answers whether the installation began; the application then quits and starts again. */
   install(): boolean {
-    const { client, clock, installWatchdogMs, log } = this.options
+    const { client, log } = this.options
     if (this.status.phase !== 'downloaded') return false
     const { version } = this.status
     this.publish('installing', version)
@@ -74,12 +74,18 @@ export class AutoUpdates {
       return false
     }
 
-    this.watchdog = clock.setTimeout(() => {
-      if (this.status.phase !== 'installing') return
-      log('[updater] приложение не перезапустилось после установки: кнопка установки возвращена')
-      this.abortInstall()
-    }, installWatchdogMs)
+    this.startWatchdog()
     return true
+  }
+
+  /**
+   * The page has unsaved work and the user is being asked about it. An installation waits for the answer, however
+   * long it takes, and ends when the user stays.
+   */
+  async waitForUser(isLeaving: Promise<boolean>): Promise<void> {
+    this.options.clock.clearTimeout(this.watchdog)
+    if (!(await isLeaving)) this.abortInstall()
+    else if (this.status.phase === 'installing') this.startWatchdog()
   }
 
   /** The application stays open after all: gives the install button back. */
@@ -88,6 +94,15 @@ export class AutoUpdates {
     if (this.status.phase !== 'installing') return
     this.options.client.cancelRestart()
     this.publish('downloaded', this.status.version)
+  }
+
+  private startWatchdog(): void {
+    const { clock, installWatchdogMs, log } = this.options
+    this.watchdog = clock.setTimeout(() => {
+      if (this.status.phase !== 'installing') return
+      log('[updater] приложение не перезапустилось после установки: кнопка установки возвращена')
+      this.abortInstall()
+    }, installWatchdogMs)
   }
 
   /** Whether an update waits to be installed, or is being installed: checks and late notices change nothing. */

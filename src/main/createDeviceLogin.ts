@@ -14,6 +14,8 @@ interface Options {
   getSidecar: () => { readonly info: SidecarInfo | null } | null
   getSavedToken: () => Promise<string | null>
   getWindow: () => ShellWindow | null
+  /** For requests to the service; the sidecar is on this computer. */
+  http: typeof fetch
   open: (url: string) => Promise<void>
   clientVersion: string
   buildId: string
@@ -25,7 +27,7 @@ export function createDeviceLogin(options: Options) {
   const getInfo = () => options.getSidecar()?.info ?? null
   const controller = new DeviceLoginController({
     apiOrigin: options.apiOrigin,
-    http: fetch,
+    http: options.http,
     headers: {
       'X-Client-Platform': 'desktop',
       'X-Client-Version': options.clientVersion,

@@ -11,14 +11,14 @@ interface Options {
   shell: Pick<Shell, 'createWindow' | 'openExternal' | 'showMessageBox'>
   indexFile: string
   onClosed: (window: ShellWindow) => void
-  /** The page objected to being closed, and its user stays. */
-  onStay: () => void
+  /** Called when the page has unsaved work and the user is asked about it; resolves to true when they leave. */
+  onUnsavedWork: (isLeaving: Promise<boolean>) => void
   /** Takes lines for the host's log. */
   log: (message: string) => void
 }
 
 /** Makes the application's window, with its rules for links, for unsaved work and for crashes of its page. */
-export function createMainWindow({ shell, indexFile, onClosed, onStay, log }: Options): ShellWindow {
+export function createMainWindow({ shell, indexFile, onClosed, onUnsavedWork, log }: Options): ShellWindow {
   const window = shell.createWindow({ width: 1280, height: 840, title: 'Zelvora Desktop', indexFile })
   const indexUrl = pathToFileURL(indexFile).href
   const ask: ShowMessageBox = (question) => shell.showMessageBox(question, liveWindow(window))
@@ -40,12 +40,12 @@ export function createMainWindow({ shell, indexFile, onClosed, onStay, log }: Op
     }
     return false
   })
-  window.on('unload-refused', async () => {
-    const isLeaving = await confirmLeaveDespiteUnload(ask).catch((error: unknown) => {
+  window.on('unload-refused', () => {
+    const isLeaving = confirmLeaveDespiteUnload(ask).catch((error: unknown) => {
       log(`[window] вопрос не показан: ${errorText(error)}`)
       return false
     })
-    if (!isLeaving) onStay()
+    onUnsavedWork(isLeaving)
     return isLeaving
   })
 

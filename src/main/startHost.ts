@@ -90,7 +90,7 @@ export async function startHost({ shell, indexFile, env }: HostOptions): Promise
       onClosed: (window) => {
         if (mainWindow === window) mainWindow = null
       },
-      onStay: () => autoUpdates?.abortInstall(),
+      onUnsavedWork: (isLeaving) => void autoUpdates?.waitForUser(isLeaving),
       log: (message) => sidecarLog?.writeLine(message),
     })
   }
@@ -130,13 +130,17 @@ export async function startHost({ shell, indexFile, env }: HostOptions): Promise
     // The page's first question. It opens the keyring, which takes its time.
     tokenStore.get().catch(() => {})
     const resumeStore = new ResumeStore(inUserData('resume.json'))
-    const accountOwner = new VerifiedAccountOwner(createTokenOwnerValidator(apiOrigin, fetch), tokenStore)
+    const accountOwner = new VerifiedAccountOwner(
+      createTokenOwnerValidator(apiOrigin, shell.fetch),
+      tokenStore,
+    )
     const deviceLogin = createDeviceLogin({
       apiOrigin,
       accountOwner,
       getSidecar: () => sidecar,
       getSavedToken: () => tokenStore.get(),
       getWindow,
+      http: shell.fetch,
       open: (url) => shell.openExternal(url),
       clientVersion: CLIENT_VERSION,
       buildId: CLIENT_BUILD,

@@ -1,3 +1,5 @@
+import { proxyFetch } from '../../../src/main/shell/proxyFetch'
+
 /** An answer of the service, or null when there was none in time. */
 export interface ServiceAnswer {
   status: number
@@ -12,7 +14,7 @@ export async function callService(
 ): Promise<ServiceAnswer | null> {
   const { token, method = 'GET', body, timeoutMs } = options
   try {
-    const answer = await fetch(`${origin}/api${path}`, {
+    const answer = await proxyFetch(`${origin}/api${path}`, {
       method,
       redirect: 'error',
       headers: {

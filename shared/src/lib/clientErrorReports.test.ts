@@ -41,6 +41,12 @@ it('says what failed and where, but not what the user had typed into the address
   expect(messages().slice(1)).toEqual(['{"reason":1}', 'undefined'])
 })
 
+it('survives whatever was thrown', () => {
+  for (const thrown of [Object.create(null), Object.assign(new Error(), { message: null, stack: 5 })]) {
+    expect(() => sendClientError('error', thrown)).not.toThrow()
+  }
+})
+
 it.each([
   new DOMException('stopped', 'AbortError'),
   Object.assign(new Error('Запрос отменён'), { aborted: true }),

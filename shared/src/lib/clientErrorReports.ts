@@ -11,9 +11,17 @@ let sent: { key: string; at: number }[] = []
 
 /**
  * Tells the service's makers about a failure of the interface. A storm of failures becomes a few reports:
- * the same one once a minute, ten in all. Never fails.
+ * the same one once a minute, ten in all. Never throws, since that would be the next failure to report.
  */
 export function sendClientError(kind: string, error: unknown, info?: string): void {
+  try {
+    send(kind, error, info)
+  } catch {
+    // Any value can be thrown, also one that fails when it is read.
+  }
+}
+
+function send(kind: string, error: unknown, info?: string): void {
   const message = describe(error).slice(0, MAX_MESSAGE)
   // A cut-short resize loop is the platform's notice, not a failure of the interface.
   if (isCancellation(error) || message.includes('ResizeObserver loop')) return

@@ -10,6 +10,24 @@ export type CallHandler = (...args: unknown[]) => unknown
 const WORLD = 'zelvora-bridge'
 const CALLABLE: ReadonlySet<string> = new Set(Object.values(CALL_CHANNELS))
 
+interface Call {
+  id: number
+  channel: string
+  args: unknown[]
+}
+
+/** Returns null for anything but a call: a script of the page can get hold of the port and send what it likes. */
+function parseCall(text: string): Call | null {
+  try {
+    const { id, channel, args } = JSON.parse(text) as Partial<Call>
+    return typeof id === 'number' && typeof channel === 'string' && Array.isArray(args)
+      ? { id, channel, args }
+      : null
+  } catch {
+    return null
+  }
+}
+
 /** Carries calls from the page to the host's handlers, and answers and pushes back. */
 export class BridgeTransport {
   /** The relay of the document that stands in the window now. */
@@ -55,7 +73,9 @@ export class BridgeTransport {
   }
 
   private async answer(text: string, relay: string): Promise<void> {
-    const { id, channel, args } = JSON.parse(text) as { id: number; channel: string; args: unknown[] }
+    const call = parseCall(text)
+    if (!call) return
+    const { id, channel, args } = call
     try {
       const handler = CALLABLE.has(channel) ? this.handlers.get(channel) : undefined
       if (!handler) throw new Error(`Nothing answers ${channel}`)

@@ -9,6 +9,7 @@ import { findBrowser } from './findBrowser'
 import { KeyringEncryption } from './KeyringEncryption'
 import { Listeners } from './Listeners'
 import { openAddress } from './openAddress'
+import { proxyFetch } from './proxyFetch'
 import { QuitCycle } from './QuitCycle'
 import { registerScheme } from './registerScheme'
 import { SingleInstance } from './SingleInstance'
@@ -159,6 +160,7 @@ export async function createShell({ name, appDir }: ShellOptions): Promise<Shell
       if (!window) throw new Error('There is no window to pick a file in')
       return window.pickFile(options)
     },
+    fetch: proxyFetch,
     openExternal: openAddress,
     handle: (channel, handler) => void handlers.set(channel, handler),
   }

@@ -41,6 +41,8 @@ export interface Shell {
   showMessageBox(options: MessageBoxOptions, parent?: ShellWindow | null): Promise<number>
   /** Answers the chosen path, or null when the dialog was cancelled. */
   pickFile(options: FilePickerOptions, parent?: ShellWindow | null): Promise<string | null>
+  /** `fetch` for requests to other computers: it goes through the same proxy as the window's. */
+  readonly fetch: typeof fetch
   /** Opens an address in the system's default application; fails when nothing took it. */
   openExternal(url: string): Promise<void>
   /** Answers calls from the window's page. The error's message reaches the page. */

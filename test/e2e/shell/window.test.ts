@@ -83,6 +83,20 @@ describe('the bridge', () => {
     expect(await page.evaluate('heard')).toEqual(['a1', 'b1', 'b2'])
   })
 
+  it('survives a page that gets hold of its port', async () => {
+    await page.evaluate(`{
+      const { postMessage } = MessagePort.prototype
+      MessagePort.prototype.postMessage = function (message) {
+        for (const junk of ['no JSON', 'null', '{}', '{"id":1,"channel":"__proto__"}', { id: 1 }]) {
+          postMessage.call(this, junk)
+        }
+        postMessage.call(this, message)
+      }
+    }`)
+    expect(await page.evaluate('desktop.setToken("still here")')).toEqual({ args: ['still here'] })
+    await page.reload()
+  })
+
   it('is absent in a frame, and offers the page no other way to the host', async () => {
     const found = await page.evaluate(`{
       const frame = document.body.appendChild(document.createElement('iframe'))
@@ -154,6 +168,13 @@ describe('unsaved work', () => {
     await host.call('window.reload')
     await holds('Boolean(globalThis.early && !globalThis.draft)')
     expect(host.count('closed')).toBe(0)
+  })
+
+  it('is asked about by a page that is busy for a while', async () => {
+    void page.evaluate('{ const end = Date.now() + 4000; while (Date.now() < end); }')
+    await host.call('quit')
+    await host.heard('unload-refused')
+    expect(await page.evaluate('globalThis.draft = "text"')).toBe('text')
   })
 })
 

@@ -9,9 +9,10 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs'
+import { open } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { join } from 'node:path'
+import { join, relative } from 'node:path'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { temporaryFolder } from '../../testing/temporaryFolder'
 import { createUpdateClient } from './createUpdateClient'
@@ -74,6 +75,29 @@ it('stages a newer version beside the running one, and makes it the current one 
   expect(readdirSync(root).sort()).toEqual(['current', 'versions'])
   execFileSync('test', ['-x', join(root, 'current', 'sidecar', 'zelvora-sidecar')])
   expect(readFileSync(join(root, 'current', 'link'))).toHaveLength(100_000)
+})
+
+it('has a version on the disk before it takes its place, where a power failure can no longer empty it', async () => {
+  const { root, client } = await setUp({ archive: makeArchive('1.0.10') })
+  const flushed: string[] = []
+  const file = await open(root)
+  vi.spyOn(Object.getPrototypeOf(file) as typeof file, 'sync').mockImplementation(function (
+    this: typeof file,
+  ) {
+    flushed.push(relative(root, readlinkSync(`/proc/self/fd/${this.fd}`)))
+    return Promise.resolve()
+  })
+  onTestFinished(() => void vi.restoreAllMocks())
+  await file.close()
+  await client.checkForUpdates()
+  const folder = 'incoming/unpacked/zelvora-1.0.10'
+  expect(flushed.slice(0, -1).sort()).toEqual([
+    folder,
+    `${folder}/release.json`,
+    `${folder}/sidecar`,
+    `${folder}/sidecar/zelvora-sidecar`,
+  ])
+  expect(flushed.at(-1)).toBe('versions')
 })
 
 it('downloads a version only once, even if it is installed much later', async () => {

@@ -3,9 +3,11 @@ import { renameSync, rmSync, symlinkSync } from 'node:fs'
 import { mkdir, readdir, realpath, rename, rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { Listeners } from '../Listeners'
+import { proxyFetch } from '../proxyFetch'
 import type { UpdateClient, UpdateClientEvents, UpdateClientOptions } from '../types'
 import { downloadArchive } from './downloadArchive'
 import { isNewer, type Offer, readFeed } from './feed'
+import { flush, flushFolder } from './flushFolder'
 import {
   archiveFolder,
   CURRENT_LINK,
@@ -69,7 +71,7 @@ class FeedUpdateClient implements UpdateClient {
     this.isBusy = true
     try {
       this.events.emit('checking-for-update')
-      const offer = await readFeed(this.installation.feedUrl, fetch)
+      const offer = await readFeed(this.installation.feedUrl, proxyFetch)
       if (!isNewer(offer.version, this.installation.version)) {
         this.events.emit('update-not-available')
         return
@@ -108,12 +110,14 @@ class FeedUpdateClient implements UpdateClient {
     await mkdir(incoming, { mode: 0o700 })
     try {
       const file = join(incoming, 'archive.tar.gz')
-      await downloadArchive({ offer, feedUrl, file, http: fetch, onProgress: this.progressReporter() })
+      await downloadArchive({ offer, feedUrl, file, http: proxyFetch, onProgress: this.progressReporter() })
       await unpackArchive(file, join(incoming, 'unpacked'))
       const folder = join(incoming, 'unpacked', archiveFolder(offer.version))
       if (readRelease(folder)?.version !== offer.version) throw new Error('the archive holds another version')
       await this.removeOtherVersions()
+      await flushFolder(folder)
       await rename(folder, target)
+      await flush(this.versions)
     } finally {
       await rm(incoming, { recursive: true, force: true })
     }
