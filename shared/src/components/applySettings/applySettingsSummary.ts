@@ -1,8 +1,9 @@
 import type { SavedFilters } from '@shared/api'
 import { DEFAULT_SEARCH_MODE, searchModes } from '@shared/constants/searchModes'
-import { interfaceLocale, t } from '@shared/i18n'
+import { t } from '@shared/i18n'
 import { experienceFilterLabel } from '@shared/lib/experienceFilter'
 import { commaItems, csvToSet } from '@shared/utils/commaList'
+import { numberText } from '@shared/utils/localeText'
 
 /** How much the settings narrow a search. It ranks them, and predicts no number of vacancies. */
 export const APPLY_REACH_SCORING = {
@@ -98,10 +99,9 @@ export const hasText = (value: unknown): boolean => typeof value === 'string' &&
 const hasCodes = (choice: unknown) => commaItems(choice).length > 0
 
 export function salaryLabel(filters: SavedFilters): string {
-  const amount = (roubles: number) => ({ p0: roubles.toLocaleString(interfaceLocale.value) })
   const parts = [
-    filters.salary_min && t('от {p0} ₽', amount(filters.salary_min)),
-    filters.salary_max && t('до {p0} ₽', amount(filters.salary_max)),
+    filters.salary_min && t('от {p0} ₽', { p0: numberText(filters.salary_min) }),
+    filters.salary_max && t('до {p0} ₽', { p0: numberText(filters.salary_max) }),
     filters.only_with_salary && t('только с указанной зарплатой'),
   ]
   return t('Зарплата {p0}', { p0: parts.filter(Boolean).join(' · ') })
