@@ -66,9 +66,11 @@ it.each([
   expect(picker.emitted('apply-block-reason')).toEqual([[block && expect.stringContaining(block)]])
 
   fakeService(() => ({ ok: true, items: three }))
+  picker.get('button').element.focus()
   await picker.get('button').trigger('click')
   await flushPromises()
   expect(pressed(picker)).toHaveLength(1)
+  expect(document.activeElement?.textContent).toContain(three[0]?.title)
   expect(picker.emitted('apply-block-reason')?.at(-1)).toEqual([null])
   expect(picker.emitted('update:loading')).toEqual([[true], [false], [true], [false]])
 })

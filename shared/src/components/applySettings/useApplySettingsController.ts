@@ -4,11 +4,11 @@ import { useFlash } from '@shared/composables/useFlash'
 import { useLatest } from '@shared/composables/useLatest'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
+import { accepted } from '@shared/lib/accepted'
 import { type CoverLetterMode, readCoverLetter } from '@shared/lib/accountFilters'
 import { failureText } from '@shared/lib/failureText'
 import { normalizeSelectedResume } from '@shared/lib/resumeSelection'
 import { onServerStateEvent } from '@shared/lib/serverStateBus'
-import { accepted } from './accepted'
 import { useLatestSave } from './useLatestSave'
 
 const MAX_REPLIES = 10
