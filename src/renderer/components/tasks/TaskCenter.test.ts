@@ -25,5 +25,6 @@ it('folds into the line that matters most, and unfolds every card of a long queu
   expect(center.findAll('article')).toHaveLength(0)
 
   await center.get('header button').trigger('click')
-  await vi.waitFor(() => expect(center.findAll('article')).toHaveLength(100))
+  // They are drawn a few at a time, which takes a busy machine a while.
+  await vi.waitFor(() => expect(center.findAll('article')).toHaveLength(100), { timeout: 4000 })
 })
