@@ -4,38 +4,58 @@ import { isLeaveGranted, registerLeaveQuestion } from '@shared/lib/leaveQuestion
 import { holdRouteNavigationIndicator } from '@shared/lib/routeNavigationIndicator'
 import { isForcedReload } from '@shared/utils/externalLinks'
 
-interface Question {
-  answer: Promise<boolean>
-  settle: (leave: boolean) => void
-}
+/** Decides whether the user may leave; `ask` shows the page's question and returns the user's answer. */
+type MayLeave = (ask: () => Promise<boolean>) => boolean | Promise<boolean>
 
 /**
- * Asks before unsaved work is left, by a navigation or by closing the window. The page shows its question
- * while `prompt` is set and answers it with `resolveLeave`.
+ * Keeps unsaved work from being lost by a navigation, a sign-out or a closing window. The page shows its question
+ * while `prompt` is true, and passes the user's answer to `resolveLeave`.
+ *
+ * By default the question is asked at once. A page with rules of its own passes `mayLeave`, which runs only while
+ * `dirty` or `saving` is true:
+ *
+ *   useUnsavedChangesGuard(dirty, saving, prompt, async (ask) => (await save()) || ask())
+ *
+ * A page with several guards is asked in the order in which it creates them.
  */
 export function useUnsavedChangesGuard(
   dirty: Readonly<Ref<boolean>>,
   saving: Readonly<Ref<boolean>>,
   prompt: Ref<boolean>,
+  mayLeave: MayLeave = (ask) => ask(),
 ) {
-  let question: Question | undefined
+  let decision: Promise<boolean> | undefined
+  let closeQuestion: ((leave: boolean) => void) | undefined
 
   const hasUnsaved = () => dirty.value || saving.value
 
-  /** Whether leaving may go on; everybody who asks while the question is open gets its one answer. */
+  /** Returns whether the user may leave. Requests that come while it is being decided share one decision. */
   function requestLeave(): boolean | Promise<boolean> {
-    if (question) return question.answer
+    if (decision) return decision
     if (!hasUnsaved()) return true
+    const own = Promise.resolve(mayLeave(ask)).finally(() => {
+      if (decision === own) decision = undefined
+    })
+    decision = own
+    return own
+  }
+
+  function ask(): Promise<boolean> {
+    // The loading screen of a slow page must not cover the question.
+    const release = holdRouteNavigationIndicator()
     prompt.value = true
-    question = ask()
-    return question.answer
+    return new Promise((resolve) => {
+      closeQuestion = (leave) => {
+        release()
+        resolve(leave)
+      }
+    })
   }
 
   function resolveLeave(leave: boolean): void {
     prompt.value = false
-    const open = question
-    question = undefined
-    open?.settle(leave)
+    closeQuestion?.(leave)
+    closeQuestion = undefined
   }
 
   function warnBeforeUnload(event: BeforeUnloadEvent): void {
@@ -55,17 +75,4 @@ export function useUnsavedChangesGuard(
   })
 
   return { requestLeave, resolveLeave }
-}
-
-/** Opens a question; the loading shell of a slow page must not cover it. */
-function ask(): Question {
-  const release = holdRouteNavigationIndicator()
-  let settle: (leave: boolean) => void = () => {}
-  const answer = new Promise<boolean>((resolve) => {
-    settle = (leave) => {
-      release()
-      resolve(leave)
-    }
-  })
-  return { answer, settle }
 }

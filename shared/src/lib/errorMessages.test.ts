@@ -1,7 +1,11 @@
-import { expect, it } from 'vitest'
+import { afterEach, expect, it } from 'vitest'
 import { ApiError } from '@shared/api'
+import { setInterfaceLanguage } from '@shared/i18n'
 import { apiErrorCode, operationErrorText } from './apiErrors'
 import { humanizeApplyError } from './errorMessages'
+import { failureText } from './failureText'
+
+afterEach(() => setInterfaceLanguage('ru'))
 
 it.each([
   [' apply_failed ', /^Не удалось подтвердить отправку/],
@@ -41,4 +45,17 @@ it('a page’s own words win over the shared ones', () => {
   expect(operationErrorText('operation_released', { operation_released: '' })).toBe('')
   expect(operationErrorText('constructor')).toBeNull()
   expect(operationErrorText(undefined)).toBeNull()
+})
+
+it.each([
+  ['ru', new ApiError('Нет связи с сервером.', { status: 0 }), 'Нет связи с сервером.'],
+  ['en', new ApiError('Server error (500)', { status: 500 }), 'Server error (500)'],
+  ['ru', new ApiError('Not Found', { status: 404 }), 'fallback'],
+  ['ru', new ApiError('operation_in_progress', { status: 409 }), 'fallback'],
+  ['en', new SyntaxError('Unexpected token \'<\', "<!doctype "... is not valid JSON'), 'fallback'],
+  ['ru', new Error(' '), 'fallback'],
+  ['ru', 'Текст', 'fallback'],
+] as const)('in %s, %s tells the user %j', (language, failure, text) => {
+  setInterfaceLanguage(language)
+  expect(failureText(failure, 'fallback')).toBe(text)
 })

@@ -1,5 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
+import ChipsField from '@shared/components/ChipsField.vue'
 import CompanyBlacklistEditor from './CompanyBlacklistEditor.vue'
 import FilterSection from './FilterSection.vue'
 
@@ -40,4 +41,17 @@ it('adds a company by Enter without submitting the form around, and is locked wh
 
   await editor.setProps({ modelValue: 'Ромашка', saving: true })
   expect(editor.findAll('input, button').every((control) => 'disabled' in control.attributes())).toBe(true)
+})
+
+it('goes on in the text field when the clicked chip is gone', async () => {
+  const field = mount(ChipsField, {
+    props: { words: ['go', 'vue'], name: 'Навыки' },
+    attachTo: document.body,
+  })
+  const chip = field.get<HTMLElement>('[aria-label="Удалить vue"]')
+  chip.element.focus()
+  await chip.trigger('click')
+  await field.setProps({ words: ['go'] })
+  await field.vm.$nextTick()
+  expect(document.activeElement).toBe(field.get('input').element)
 })
