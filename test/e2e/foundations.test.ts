@@ -92,6 +92,25 @@ it('keeps unsaved settings through a refusal, a page that does not load, and the
   expect(await name.inputValue()).toBe('Анна')
 })
 
+it('a small window keeps the whole sidebar within reach, and Tab in it does not scroll the page', async () => {
+  const size = page.viewportSize() ?? { width: 1280, height: 840 }
+  await page.setViewportSize({ width: 768, height: 600 })
+  await open('/account/profile')
+  const name = page.getByLabel('Имя')
+  const before = await name.inputValue()
+  await name.fill('Ася')
+  const save = await button('Сохранить').boundingBox()
+  const leave = await button('Выйти').boundingBox()
+  expect(leave!.y + leave!.height).toBeLessThanOrEqual(600)
+  expect(save!.x).toBeGreaterThan(leave!.x + leave!.width)
+
+  await page.evaluate("scrollTo(0, 150); document.querySelector('aside a').focus({ preventScroll: true })")
+  for (let i = 0; i < 5; i++) await page.keyboard.press('Tab')
+  expect(await page.evaluate('scrollY')).toBe(150)
+  await name.fill(before)
+  await page.setViewportSize(size)
+})
+
 it('a page that breaks while it is drawn leaves the frame alive', async () => {
   // The importer asks for the page by a name that the bundler chose.
   const names = ['default', ...'abcdefghijklmnopqrstuvwxyz'].map((name) => `page as ${name}`)

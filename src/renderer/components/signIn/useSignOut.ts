@@ -7,17 +7,20 @@ import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { askToLeave, leaveWithoutQuestion } from '@shared/lib/leaveQuestion'
 
-/** Signing out by the user's own wish: unsaved work is asked about first, and nothing holds the way afterwards. */
+/** The sign-out that the user asks for. Pages with unsaved changes ask for a confirmation first. */
 export function useSignOut() {
   const router = useRouter()
   const toast = useToast()
+  /** The sign-out is running, after any confirmation. */
   const leaving = ref(false)
+  let started = false
 
   async function signOut() {
-    if (leaving.value) return
-    leaving.value = true
+    if (started) return
+    started = true
     try {
       if (!(await askToLeave())) return
+      leaving.value = true
       if (!(await prepareWritingLogout())) {
         toast.error(
           t('Черновик не сохранён. Повторите сохранение или сохраните отдельную копию перед выходом.'),
@@ -27,10 +30,10 @@ export function useSignOut() {
       await logout()
     } catch (error) {
       toast.error(refusal(error))
-      // The last step, forgetting the stored token, can fail alone: the window is signed out, and so must the next start be.
+      // Only the last step failed: the host still stores the token, and the next start would be signed in.
       if (!isAuthenticated()) await window.desktop?.clearToken().catch(() => {})
     } finally {
-      leaving.value = false
+      started = leaving.value = false
     }
     if (!isAuthenticated()) await leaveWithoutQuestion(() => router.replace('/login'))
   }
