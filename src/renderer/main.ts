@@ -11,17 +11,10 @@ import { settingsQuery } from '@shared/lib/serverQueries'
 import { initThemeMode } from '@shared/theme'
 import { CLIENT_BUILD, CLIENT_VERSION } from '../version'
 import App from './App.vue'
-import {
-  AUTH_REQUIRED_EVENT,
-  getAuthHeader,
-  handleUnauthorized,
-  initAuth,
-  isAuthenticated,
-  restoreAuthOnStartup,
-} from './auth'
+import { getAuthHeader, handleUnauthorized, initAuth, isAuthenticated, restoreAuthOnStartup } from './auth'
 import { API_ORIGIN } from './lib/apiOrigin'
 import { initBodyFlag } from './lib/bodyFlag'
-import { createAppRouter, installAuthGuard } from './router'
+import { createAppRouter, installAuthGuard, installSessionEndHandler } from './router'
 
 /**
  * Runs in a turn of its own. Whatever notes where it was called from, as every request does, has the engine parse the
@@ -45,7 +38,7 @@ async function start(): Promise<void> {
   const router = createAppRouter()
   installRouteChunkRecovery(router)
   installAuthGuard(router)
-  window.addEventListener(AUTH_REQUIRED_EVENT, () => void router.replace('/login'))
+  installSessionEndHandler(router)
   installRouteNavigationIndicator(router)
   setUnauthorizedHandler(handleUnauthorized)
 
@@ -56,7 +49,9 @@ async function start(): Promise<void> {
   try {
     await initAuth()
     await restoreAuthOnStartup(() => {
-      if (router.currentRoute.value.path === '/login' && isAuthenticated()) void router.replace('/')
+      if (router.currentRoute.value.path !== '/login' || !isAuthenticated()) return
+      settingsQuery.ensure().catch(() => {})
+      void router.replace('/')
     })
   } catch {
     // without a token the sign-in page opens

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { SidecarClient } from '@/lib/SidecarClient'
 import { createApi } from '@shared/api'
+import { HUNG } from '../../../test/ui/fakeService'
 import { fakeSidecar, jwtOf, refusal } from '../../../test/ui/fakeSidecar'
 import {
   AUTH_REQUIRED_EVENT,
@@ -118,8 +119,11 @@ it('refuses to sign out while tasks run, and changes nothing; later it leaves no
   ])
   expect(reset).not.toHaveBeenCalled()
 
-  sidecar.stop()
-  await logout()
+  vi.useFakeTimers()
+  sidecar.on['POST /auth/logout'] = () => HUNG
+  const done = logout()
+  await vi.advanceTimersByTimeAsync(5000)
+  await done
   expect([getAuthenticatedAccountId(), sidecar.hostToken, localStorage.getItem('yvo_onboarded')]).toEqual([
     null,
     null,

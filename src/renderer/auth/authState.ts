@@ -1,18 +1,15 @@
 import { shallowReactive } from 'vue'
 import { decodeJwtPayload, jwtStatus, logout as resetSession } from '@shared/lib/session'
 
-/** The window event that sends the user to the sign-in page. */
+/** The window event that announces the end of the session: a new sign-in is needed. */
 export const AUTH_REQUIRED_EVENT = 'desktop-auth-required'
 
-/**
- * The window's copy of the sign-in token. The host keeps the stored one, the sidecar the one that it works with
- * and may renew.
- */
+/** The window's copy of the sign-in token. The host stores the token; the sidecar has a copy too, and can renew it. */
 export const authState = shallowReactive({
   token: null as string | null,
-  /** The token is no longer accepted: only a new sign-in helps. */
+  /** The token is no longer accepted. Only a new sign-in resets this. */
   requiresLogin: false,
-  /** Raised by every change of the session; whoever waited under an older one drops the result. */
+  /** Grows with every change of the session. Code that waits compares it and drops an outdated result. */
   generation: 0,
 })
 
@@ -21,18 +18,18 @@ export function takeToken(token: string | null): void {
   authState.requiresLogin = false
 }
 
-/** A token whose payload can't be read counts: the server decides about it. */
+/** Also true for a token whose payload can't be read: the server decides about it. */
 export function isAuthenticated(): boolean {
   const { token, requiresLogin } = authState
   return token !== null && !requiresLogin && jwtStatus(token) !== 'expired'
 }
 
-/** The whole `Authorization` value, or empty text. */
+/** Returns the value of the `Authorization` header, or an empty string. */
 export function getAuthHeader(): string {
   return isAuthenticated() ? `Bearer ${authState.token}` : ''
 }
 
-/** Names the owner of data that the window keeps per account, an expired session's too. */
+/** Returns the user's id, to name data that the window stores per user. Also works after the session has ended. */
 export function getAuthenticatedAccountId(): string | null {
   return accountIdOf(authState.token)
 }
@@ -42,7 +39,7 @@ export function accountIdOf(token: string | null): string | null {
   return typeof id === 'string' && /^[1-9]\d*$/.test(id) ? id : null
 }
 
-/** Asks for a new sign-in, unless the session has changed since the caller looked at it. */
+/** Ends the session and announces it, unless the session has changed since the caller read `expected` and `generation`. */
 export function requireLogin(expected: string, generation: number): void {
   if (authState.generation !== generation || authState.token !== expected || authState.requiresLogin) return
   authState.requiresLogin = true

@@ -1,13 +1,14 @@
 import { desktopBridge } from '@/lib/desktopBridge'
 import { type SidecarAuthSession, SidecarClient, SidecarRequestError } from '@/lib/SidecarClient'
+import { waitAtMost } from '@/lib/waitAtMost'
 import { accountIdOf, authState, getAuthHeader, isAuthenticated, requireLogin, takeToken } from './authState'
 
 interface AuthSync {
   client: SidecarClient
-  /** The window's token and generation when the sync began. */
+  /** The window's token and generation when the sync started. */
   expected: string
   generation: number
-  /** Whether it may give the window's token to a sidecar that has none, or another account's. */
+  /** Sends the window's token to a sidecar that has none, or another user's. */
   restore: boolean
   outcome: Promise<void>
 }
@@ -15,8 +16,9 @@ interface AuthSync {
 let activeAuthSync: AuthSync | null = null
 
 /**
- * Brings the sidecar's token and the window's in step: a renewed one is taken over, a missing one is given back
- * (with `restore`) or needs a new sign-in. Fails only while nothing newer has replaced it.
+ * Synchronises the window's token with the sidecar's. A token that the sidecar has renewed is adopted. When the sidecar
+ * has none, it gets the window's (with `restore`), or the session ends. Rejects when it fails, unless the session has
+ * changed meanwhile.
  */
 export function syncSidecarAuth(client: SidecarClient, restore = false): Promise<void> {
   const { token: expected, generation, requiresLogin } = authState
@@ -76,14 +78,14 @@ async function syncSidecarAuthOnce(sync: AuthSync): Promise<void> {
   authState.generation++
 }
 
-/** Stores the renewed token through the host, and gives the one that the host holds then. */
+/** Has the host store the renewed token. Returns the token that the host has afterwards. */
 async function storeRenewed(renewed: string, expected: string): Promise<string> {
   try {
     await desktopBridge().setToken(renewed, expected)
     return renewed
   } catch (error) {
     if (!String(error).includes('auth_session_changed')) throw error
-    // The host is ahead of the window. Without its token the window would fail at every later sync as well.
+    // The host has a newer token than the window. Every later sync would fail the same way until the window adopts it.
     const held = await desktopBridge().getToken()
     if (held === null || held === expected || accountIdOf(held) !== accountIdOf(expected)) throw error
     return held
@@ -91,8 +93,8 @@ async function storeRenewed(renewed: string, expected: string): Promise<string> 
 }
 
 /**
- * The sync at start-up, waited for only so long. It goes on in the background, and once more when the host
- * reports a sidecar that was still starting.
+ * The sync at start-up. Resolves after `timeoutMs` at the latest; the sync then goes on in the background, and is
+ * repeated when the host reports that the sidecar has started. `onRecovered` is called once the user is signed in.
  */
 export async function restoreAuthOnStartup(onRecovered: () => void, timeoutMs = 1500): Promise<void> {
   if (authState.token === null) return
@@ -112,29 +114,23 @@ export async function restoreAuthOnStartup(onRecovered: () => void, timeoutMs = 
   const stopListening = window.desktop?.onSidecarEvent(({ state }) => {
     if (state === 'ready') void recover()
   })
-
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const timeout = new Promise<void>((resolve) => {
-    timer = setTimeout(resolve, timeoutMs)
-  })
-  await Promise.race([recover(), timeout])
-  clearTimeout(timer)
+  await waitAtMost(timeoutMs, recover())
 }
 
 /**
- * What a 401 of the service leads to: perhaps the window only missed a renewal that the sidecar made; if not, a
- * new sign-in. `authorization` is the header that the refused call carried.
+ * Handles a 401 of the service. The sidecar may have renewed the token without the window knowing; otherwise the session
+ * ends. `authorization` is the header of the refused request.
  */
 export async function handleUnauthorized(_detail?: string, authorization?: string): Promise<void> {
   const { token: expected, generation } = authState
   if (expected === null) return
-  // A late answer to an older token says nothing about the present one.
+  // The request may have been sent with an older token.
   const sentNow = [undefined, `Bearer ${expected}`, getAuthHeader()]
   if (!sentNow.includes(authorization)) return
   try {
     await syncSidecarAuth(new SidecarClient(await desktopBridge().getSidecar()))
   } catch {
-    // Without the sidecar there is no newer token to take.
+    // Without the sidecar there is no newer token.
   }
   requireLogin(expected, generation)
 }

@@ -10,22 +10,22 @@ import { authState, takeToken } from './authState'
 
 let forgetUser: () => void = () => {}
 
-/** Names what drops the former user's data at a sign-out; it must not wait for anything. */
+/** Sets the function that drops the user's data at a sign-out. It must be synchronous. */
 export function setSignOutReset(reset: () => void): void {
   forgetUser = reset
 }
 
-/** Takes over the token that the host has stored. */
+/** Loads the token that the host has stored. Set `freshLogin` right after a sign-in. */
 export async function initAuth({ freshLogin = false } = {}): Promise<void> {
   const generation = ++authState.generation
   const token = await desktopBridge().getToken()
   if (authState.generation !== generation) return
-  // Only a token just issued tells the server's time.
+  // A new token carries the server's present time.
   if (freshLogin && token) rememberServerClock(token)
   takeToken(token)
 }
 
-/** Stores the token of a new sign-in, after the host has verified it. */
+/** Has the host verify and store the token of a new sign-in. */
 export async function setToken(jwt: string): Promise<void> {
   const generation = ++authState.generation
   rememberServerClock(jwt)
@@ -33,11 +33,11 @@ export async function setToken(jwt: string): Promise<void> {
   if (authState.generation === generation) takeToken(jwt)
 }
 
-/** Fails with 409 "tasks_unfinished", and changes nothing, while the sidecar has unfinished tasks. */
+/** Signs the user out. Fails with 409 "tasks_unfinished", and changes nothing, while the sidecar has unfinished tasks. */
 export async function logout(): Promise<void> {
   authState.generation++
   await clearSidecarToken()
-  // The revocation takes the token from the window, so it goes first.
+  // Needs the token, which is dropped below.
   serverLogout()
   purgeUserStorage()
   takeToken(null)
@@ -51,6 +51,6 @@ async function clearSidecarToken(): Promise<void> {
     await new SidecarClient(await desktopBridge().getSidecar()).clearAuthToken()
   } catch (error) {
     if (isTasksUnfinished(error)) throw error
-    // A sidecar that is out of reach must not keep the user signed in.
+    // The user is signed out also when the sidecar doesn't answer.
   }
 }

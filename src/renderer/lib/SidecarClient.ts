@@ -77,9 +77,9 @@ export class SidecarClient extends SidecarTransport {
     await this.post('/auth/token', { jwt })
   }
 
-  /** Refused with 409 "tasks_unfinished" while tasks are unfinished. */
+  /** Refused with 409 "tasks_unfinished" while tasks are unfinished. Fails after five seconds without an answer. */
   async clearAuthToken(): Promise<void> {
-    await this.post('/auth/logout')
+    await this.requestWithin(5000, '/auth/logout', { method: 'POST' })
   }
 
   /** The sidecar then reports the loopback sign-in as an "oauth_callback" event. */

@@ -4,6 +4,7 @@ import { createMemoryHistory, createRouter } from 'vue-router'
 import { getAuthHeader, initAuth } from '@/auth'
 import { resetRunStore } from '@/stores/run'
 import { useToastState } from '@shared/composables/useToast'
+import { installEnglishInterface, setInterfaceLanguage } from '@shared/i18n'
 import { HUNG } from '../../../test/ui/fakeService'
 import { fakeSidecar, jwtOf, refusal } from '../../../test/ui/fakeSidecar'
 import type { DeviceLoginEvent } from '../../bridge/channels'
@@ -84,6 +85,21 @@ describe('with a code', () => {
     expect(page.get('button').text()).toBe('Войти через Яндекс')
   })
 
+  it('leads home in the user’s language after five seconds, whatever the sidecar does', async () => {
+    installEnglishInterface()
+    sidecar.on['GET /api/settings'] = () => ({ interface_language: 'en' })
+    sidecar.on['GET /health'] = () => HUNG
+    const { page, press, path } = await openPage()
+    await press()
+    sidecar.hostToken = NEW
+    tellPage({ phase: 'success' })
+    await vi.waitFor(() => expect(page.text()).toContain('Signing in…'))
+    expect(path()).toBe('/login')
+    await settle(5000)
+    expect(path()).toBe('/')
+    setInterfaceLanguage('ru')
+  })
+
   it('leads home, also when a page that just opened hears of it twice', async () => {
     sidecar.jwt = NEW
     sidecar.bridge.getToken = () => new Promise((resolve) => setTimeout(resolve, 5, NEW))
@@ -116,6 +132,16 @@ describe('through the sidecar', () => {
     await callBack()
     expect(sidecar.sent('POST /api/auth/exchange-code')).toEqual([{ code: 'once' }])
     expect([path(), sidecar.jwt, sidecar.hostToken]).toEqual(['/', NEW, NEW])
+  })
+
+  it('can be cancelled, and begun again', async () => {
+    const { page, press, path } = await openPage()
+    await press()
+    await press(1)
+    expect([page.findAll('button').length, toast(), sidecar.streams]).toEqual([1, undefined, []])
+    await press()
+    await callBack()
+    expect(path()).toBe('/')
   })
 
   it.each<[string, () => void, string | undefined, string]>([

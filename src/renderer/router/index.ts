@@ -2,7 +2,7 @@ import { createRouter, createWebHashHistory, type Router } from 'vue-router'
 import { createPageScrollBehavior } from './pageScrollBehavior'
 import { routes } from './routes'
 
-export { installAuthGuard } from './authGuard'
+export { installAuthGuard, installSessionEndHandler } from './authGuard'
 export { routes }
 
 export const scrollBehavior = createPageScrollBehavior()

@@ -1,22 +1,23 @@
-import { beforeEach, expect, it } from 'vitest'
-import { initAuth } from '@/auth'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { handleUnauthorized, initAuth } from '@/auth'
 import { FOOTER_SECTIONS, SECTIONS } from '@/navigation'
+import { useToastState } from '@shared/composables/useToast'
 import { fakeSidecar, jwtOf } from '../../../test/ui/fakeSidecar'
-import { createAppRouter, installAuthGuard } from '.'
+import { createAppRouter, installAuthGuard, installSessionEndHandler } from '.'
 
 let sidecar: ReturnType<typeof fakeSidecar>
 beforeEach(() => {
   sidecar = fakeSidecar()
 })
 
-/** Where a window that opens an address ends up. */
-async function open(address: string, token: string | null = jwtOf('42')) {
+/** Opens a window at an address. */
+async function openRouter(address: string, token: string | null = jwtOf('42')) {
   sidecar.hostToken = token
   await initAuth()
   const router = createAppRouter()
   installAuthGuard(router)
   await router.push(address)
-  return router.currentRoute.value
+  return router
 }
 
 it.each([
@@ -27,8 +28,21 @@ it.each([
   ['/no/such/page', '/'],
   ['/login', '/'],
 ])('%s leads to %s, or to the sign-in page', async (address, end) => {
-  expect((await open(address)).path).toBe(end)
-  expect((await open(address, null)).path).toBe('/login')
+  expect((await openRouter(address)).currentRoute.value.path).toBe(end)
+  expect((await openRouter(address, null)).currentRoute.value.path).toBe('/login')
+})
+
+it('says why the sign-in page opens when the session ends, until somebody has signed in', async () => {
+  const messages = () => useToastState().toasts.value.map(({ message }) => message)
+  const router = await openRouter('/no/such/page')
+  installSessionEndHandler(router)
+  sidecar.jwt = null
+  await handleUnauthorized()
+  await vi.waitFor(() => expect(router.currentRoute.value.path).toBe('/login'))
+  expect(messages()).toEqual(['Сессия истекла. Войди ещё раз.'])
+  await initAuth()
+  await router.replace('/')
+  expect(messages()).toEqual([])
 })
 
 it('has a page of its own section for every tab', () => {

@@ -4,11 +4,12 @@ import { API_ORIGIN } from '@/lib/apiOrigin'
 import { desktopBridge } from '@/lib/desktopBridge'
 import { isTasksUnfinished, SidecarClient, type SidecarStreamEvent } from '@/lib/SidecarClient'
 
-/** How long the sidecar's event stream may take to open, and how long the user has from then on. */
+/** How long the sidecar's event stream may take to open. */
 const STREAM_TIMEOUT_MS = 5000
+/** How long the user has to sign in. */
 const CALLBACK_TIMEOUT_MS = 300_000
 
-/** What kept a sign-in from succeeding; the page words it. */
+/** Why a sign-in failed. `useSignIn` has the messages. */
 export type SignInFailure = 'not-opened' | 'timed-out' | 'declined' | 'tasks-unfinished' | 'not-finished'
 
 export class SignInError extends Error {
@@ -23,19 +24,19 @@ export class SignInError extends Error {
 }
 
 interface Options {
-  /** Ends the wait; what the browser brings later is not acted on. */
+  /** Stops waiting for the browser. */
   signal: AbortSignal
-  /** The browser is asked to open … */
+  /** Called when the browser is being opened. */
   onLeave: () => void
-  /** … and has brought the user back. */
+  /** Called when the browser has reported back. */
   onReturn: () => void
 }
 
 type Callback = Extract<SidecarStreamEvent, { type: 'oauth_callback' }>
 
 /**
- * Signs in on the service's own page in the system browser, which then comes back to the sidecar with a one-time code:
- * the way for a service that knows no device codes. Fails with a `SignInError`.
+ * Signs in on the service's page in the system browser, which then sends a one-time code to the sidecar. Used when the
+ * service doesn't support device codes. Rejects with a `SignInError`.
  */
 export async function signInThroughBrowser({ signal, onLeave, onReturn }: Options): Promise<void> {
   const { client, callback } = await askBrowser(signal, onLeave).catch((error: unknown) => {
@@ -62,7 +63,7 @@ async function askBrowser(signal: AbortSignal, onLeave: () => void) {
   return { client, callback }
 }
 
-/** Listens for the callback, and opens the browser only once nothing can be missed any more. */
+/** Waits for the sidecar's `oauth_callback` event. The browser is opened once the event stream is, so that none is missed. */
 function hearCallback(
   client: SidecarClient,
   signal: AbortSignal,
@@ -78,7 +79,7 @@ function hearCallback(
         resolve(event)
       },
       () => {
-        // Later breaks mend themselves.
+        // After that, the stream reconnects by itself.
         if (!opened) fail('not-opened')
       },
       () => {
@@ -102,10 +103,7 @@ function hearCallback(
   })
 }
 
-/**
- * The sidecar takes the new token first, since it may refuse; when the host then does, the sidecar goes back to the
- * former one.
- */
+/** Stores the new token in the sidecar, then in the host. When the host refuses, the sidecar gets the old token back. */
 async function takeToken(client: SidecarClient, code: string): Promise<void> {
   const { token } = await exchangeCode(code)
   const former = await desktopBridge()

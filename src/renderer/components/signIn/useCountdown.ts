@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, ref } from 'vue'
 import { minutesAndSeconds } from '@shared/utils/minutesAndSeconds'
 
-/** Minutes and seconds that run down to 0:00 and stay there. */
+/** A countdown that is shown as minutes and seconds and stops at 0:00. */
 export function useCountdown() {
   const secondsLeft = ref(0)
   let timer: ReturnType<typeof setInterval> | undefined
@@ -10,7 +10,7 @@ export function useCountdown() {
 
   function start(seconds: number) {
     stop()
-    // Measured by the clock: a window behind others gets fewer ticks.
+    // Timers slow down in a window in the background, so the clock is read each time.
     const end = Date.now() + seconds * 1000
     secondsLeft.value = seconds
     timer = setInterval(() => {

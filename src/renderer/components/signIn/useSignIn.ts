@@ -3,18 +3,22 @@ import { useRouter } from 'vue-router'
 import { initAuth, isAuthenticated } from '@/auth'
 import { CONFIRMATION_PAGE } from '@/lib/apiOrigin'
 import { offeredByDesktop } from '@/lib/desktopBridge'
+import { waitAtMost } from '@/lib/waitAtMost'
 import { resetRunStore, useRunStore } from '@/stores/run'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { openInBrowser } from '@shared/lib/openInBrowser'
+import { settingsQuery } from '@shared/lib/serverQueries'
 import type { DeviceLoginEvent } from '../../../bridge/channels'
 import { SignInError, type SignInFailure, signInThroughBrowser } from './browserSignIn'
 import { useCountdown } from './useCountdown'
 
-/** What the host counts on when the service doesn't say how long a code is good. */
+/** A code's usual lifetime. */
 const WAIT_SECONDS = 600
+/** After a sign-in, the home page opens without the sidecar when that doesn't answer in time. */
+const LOAD_TIMEOUT_MS = 5000
 
-/** `opening` the browser, waiting for the user `inBrowser`, or for a `code` to be confirmed there. */
+/** `inBrowser`: the user signs in in the browser. `code`: the user confirms a code there. */
 export type SignInStep = 'idle' | 'opening' | 'inBrowser' | 'code'
 
 const FAILURES: Record<SignInFailure, () => string> = {
@@ -26,8 +30,8 @@ const FAILURES: Record<SignInFailure, () => string> = {
 }
 
 /**
- * Signing in, which always happens in the system browser: with a code that the host follows up, or, where the service
- * knows no codes, through the sidecar.
+ * The sign-in, which always happens in the system browser. Usually the user confirms a code there, and the host reports
+ * the outcome. When the service doesn't support codes, the browser reports to the sidecar.
  */
 export function useSignIn() {
   const router = useRouter()
@@ -36,64 +40,68 @@ export function useSignIn() {
 
   const step = ref<SignInStep>('idle')
   const userCode = ref('')
-  /** It only informs: whether the code has expired, the host decides. */
+  /** Only for display: the host reports when the code has expired. */
   const countdown = useCountdown()
+  /** The sign-in has succeeded; the user's data is loading. */
+  const entering = ref(false)
   let verificationUrl = ''
-  let entering = false
-  const left = new AbortController()
+  /** Aborts the running attempt. */
+  let attempt = new AbortController()
+  let stopListening: (() => void) | undefined
 
   async function start() {
     if (step.value !== 'idle') return
     step.value = 'opening'
+    attempt = new AbortController()
+    const { signal } = attempt
     try {
       const answer = await offeredByDesktop().startDeviceLogin?.()
-      if (left.signal.aborted) return
-      if (answer?.mode !== 'device') return await goThroughBrowser()
+      if (signal.aborted) return
+      if (answer?.mode !== 'device') return await goThroughBrowser(signal)
       userCode.value = answer.userCode
       verificationUrl = answer.verificationUrl
       countdown.start(WAIT_SECONDS)
       step.value = 'code'
     } catch {
-      fail(FAILURES['not-opened']())
+      if (!signal.aborted) fail(FAILURES['not-opened']())
     }
   }
 
-  async function goThroughBrowser() {
+  async function goThroughBrowser(signal: AbortSignal) {
     try {
       await signInThroughBrowser({
-        signal: left.signal,
+        signal,
         onLeave: () => (step.value = 'inBrowser'),
         onReturn: () => (step.value = 'opening'),
       })
       await enter()
     } catch (error) {
-      if (left.signal.aborted) return
+      if (signal.aborted) return
       fail(FAILURES[error instanceof SignInError ? error.failure : 'not-finished']())
     }
   }
 
   async function onDeviceOutcome(outcome: DeviceLoginEvent) {
-    // The host may tell of one success twice: as it happens, and to the page that asks.
-    if (entering) return
+    // A page that has just opened can get the same success twice: as an event and from `takeDeviceLoginEvent`.
+    if (entering.value) return
     if (outcome.phase === 'expired') return fail(t('Время ожидания входа истекло — начни вход заново.'))
     if (outcome.phase === 'error') return fail(t(outcome.message))
     countdown.stop()
-    entering = true
+    entering.value = true
     try {
       await initAuth({ freshLogin: true })
       await enter()
     } catch {
       fail(FAILURES['not-finished']())
-    } finally {
-      entering = false
     }
   }
 
-  /** The token is in place everywhere; the window starts anew with its user. */
+  /** Opens the home page. The settings are loaded before that because they contain the user's language. */
   async function enter() {
     if (!isAuthenticated()) throw new SignInError('not-finished')
+    entering.value = true
     resetRunStore()
-    await store.init()
+    await waitAtMost(LOAD_TIMEOUT_MS, Promise.allSettled([store.init(), settingsQuery.ensure()]))
     await router.replace('/')
   }
 
@@ -105,10 +113,12 @@ export function useSignIn() {
   function reset() {
     countdown.stop()
     step.value = 'idle'
+    entering.value = false
     userCode.value = verificationUrl = ''
   }
 
   function cancel() {
+    attempt.abort()
     reset()
     offeredByDesktop()
       .cancelDeviceLogin?.()
@@ -121,17 +131,26 @@ export function useSignIn() {
 
   onMounted(async () => {
     const desktop = offeredByDesktop()
-    // The host keeps its last word for a window that was away. What arrives here must not be heard again later.
+    // The host also keeps the last outcome, for a window that was closed or reloading. Taking it deletes it.
     const takeKept = async () => desktop.takeDeviceLoginEvent?.().catch(() => null)
-    const stopListening = desktop.onDeviceLoginEvent?.((outcome) => {
+    stopListening = desktop.onDeviceLoginEvent?.((outcome) => {
       void takeKept().then(() => onDeviceOutcome(outcome))
     })
-    left.signal.addEventListener('abort', () => stopListening?.())
     const missed = await takeKept()
     if (missed) await onDeviceOutcome(missed)
   })
-  onScopeDispose(() => left.abort())
+  onScopeDispose(() => {
+    attempt.abort()
+    stopListening?.()
+  })
 
-  const { timeLeft } = countdown
-  return { step: readonly(step), userCode: readonly(userCode), timeLeft, start, cancel, reopenPage }
+  return {
+    step: readonly(step),
+    entering: readonly(entering),
+    userCode: readonly(userCode),
+    timeLeft: countdown.timeLeft,
+    start,
+    cancel,
+    reopenPage,
+  }
 }

@@ -56,10 +56,15 @@ export class SidecarTransport {
     return (await response.json()) as T
   }
 
-  /** `request`, given up after 15 seconds, the reading of the answer included. */
-  async writingRequest<T>(path: string, init: SidecarRequestInit = {}): Promise<T> {
+  /** `request` with the studio's time limit. */
+  writingRequest<T>(path: string, init: SidecarRequestInit = {}): Promise<T> {
+    return this.requestWithin(WRITING_TIMEOUT_MS, path, init)
+  }
+
+  /** `request`, aborted when the whole answer has not arrived after `ms`. */
+  async requestWithin<T>(ms: number, path: string, init: SidecarRequestInit = {}): Promise<T> {
     const timeout = new AbortController()
-    const timer = setTimeout(() => timeout.abort(), WRITING_TIMEOUT_MS)
+    const timer = setTimeout(() => timeout.abort(), ms)
     try {
       return await this.request<T>(path, { ...init, signal: timeout.signal })
     } finally {
