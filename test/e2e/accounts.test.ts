@@ -123,3 +123,25 @@ it('warns before a switch that ends a run, shows a failed one as it is, and drop
   await account('Основной').getByRole('button', { name: 'Выбрать' }).click()
   await until(async () => (await isActive('Основной')) === 1, 'the first account')
 })
+
+it('bears mistypes, Enter and double clicks', async () => {
+  const { page, button, account } = await openAccounts('accounts')
+  const isActive = (name: string) => account(name).locator('[aria-current="true"]').count()
+  await button('Подключить аккаунт hh.ru').dblclick()
+  await button('Код на телефон').click()
+  for (const key of [...'916123x', 'Backspace', ...'4567']) await page.keyboard.press(key)
+  expect(await page.getByLabel('Номер телефона').inputValue()).toBe('(916) 123-45-67')
+
+  await account('Основной').getByRole('button', { name: 'Переименовать аккаунт' }).click()
+  await page.keyboard.type('Первый')
+  await page.keyboard.press('Enter')
+  await account('Первый').waitFor()
+  expect(await page.getByLabel('Название аккаунта').count()).toBe(0)
+
+  await account('Аналитика').getByRole('button', { name: 'Переименовать аккаунт' }).click()
+  await button('Сохранить').dblclick()
+  await account('Первый').getByRole('button', { name: 'Отвязать' }).dblclick()
+  await page.getByRole('alertdialog').waitFor()
+  await page.waitForTimeout(300)
+  expect([await page.getByRole('alertdialog').count(), await isActive('Первый')]).toEqual([1, 1])
+})

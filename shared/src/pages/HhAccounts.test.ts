@@ -1,8 +1,9 @@
-import { flushPromises, mount } from '@vue/test-utils'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { flushPromises, mount, type VueWrapper } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { createApi, type HhSession } from '@shared/api'
 import LoginForm from '@shared/components/account/hh/LoginForm.vue'
-import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
+import { onServerStateEvent } from '@shared/lib/serverStateBus'
+import { fakeService, HUNG, json, type RecordedCall } from '../../../test/ui/fakeService'
 import HhAccounts from './HhAccounts.vue'
 
 const confetti = vi.hoisted(() => vi.fn())
@@ -65,18 +66,77 @@ it('says that the list did not load, and takes no later account for the first on
   await press('Подключить аккаунт hh.ru')
 })
 
-it('celebrates the first account once, and tells when another one came than was meant', async () => {
+it('celebrates the first account once, also when its list loads late, and until the last one is unlinked', async () => {
   items = []
   const { page, press, signIn } = await openPage()
   items = [MAIN]
+  special['GET /hh/sessions'] = () => json({ detail: 'Сервис отдыхает' }, 500)
   await signIn()
+  expect(page.text()).not.toContain('Нет привязанных аккаунтов')
+  special = {}
+  await press('Повторить')
   expect(page.text()).toContain('hh.ru подключён!')
-  items = [MAIN, SPARE]
-  await signIn({ reauthMismatch: 'other_account' })
   expect(confetti).toHaveBeenCalledTimes(1)
+  items = []
+  await press('Отвязать')
+  await press('Отвязать')
+  expect(page.text()).toContain('Нет привязанных аккаунтов')
+  expect(page.text()).not.toContain('hh.ru подключён!')
+})
+
+it('says when another account was signed in than the user meant', async () => {
+  const { page, press, signIn } = await openPage()
+  await signIn({ reauthMismatch: 'other_account' })
   expect(page.text()).toContain('Вы вошли в другой аккаунт')
   await press('Понятно')
   expect(page.text()).not.toContain('Вы вошли в другой аккаунт')
+})
+
+it('lets no other change begin before a switch has ended', async () => {
+  special['PUT /hh/sessions/2/activate'] = () => HUNG
+  const { page, press } = await openPage()
+  await press('Выбрать')
+  const others = page.findAll('button').filter((button) => /Выбрать|Отвязать/.test(button.text()))
+  expect(others.map(({ element }) => element.disabled || element.getAttribute('aria-disabled'))).toEqual([
+    true,
+    'true',
+    true,
+  ])
+})
+
+const lost = () => Promise.reject<object>(new TypeError('Failed to fetch'))
+const close = vi.fn()
+it.each<[string, (page: VueWrapper, press: (name: string) => Promise<void>) => Promise<void> | void]>([
+  ['a switch', (_, press) => press('Выбрать')],
+  ['the last step of a sign-in', (page) => page.getComponent(LoginForm).vm.$emit('unclear', close)],
+  ['a cancelled sign-in', (page) => page.getComponent(LoginForm).vm.$emit('cancel')],
+])('finds out that %s succeeded although its answer was lost', async (_, act) => {
+  const { page, press } = await openPage()
+  const announced = vi.fn()
+  onTestFinished(onServerStateEvent(announced))
+  special['PUT /hh/sessions/2/activate'] = lost
+  items = [
+    { ...MAIN, is_active: false },
+    { ...SPARE, is_active: true },
+  ]
+  await act(page, press)
+  await flushPromises()
+  expect(page.get('[aria-current]').text()).toContain('+7 (999) 123-45-67')
+  expect(announced.mock.calls).toEqual([['hh-session-switched']])
+  expect(page.find('[role="alert"]').exists()).toBe(false)
+})
+
+it('closes a sign-in whose account is in the list', async () => {
+  items = [MAIN]
+  const { page } = await openPage()
+  const report = () => page.getComponent(LoginForm).vm.$emit('unclear', close)
+  report()
+  await flushPromises()
+  expect(close).not.toHaveBeenCalled()
+  items = [MAIN, SPARE]
+  report()
+  await flushPromises()
+  expect(close).toHaveBeenCalledOnce()
 })
 
 it('keeps a new name when a list from before it arrives late', async () => {

@@ -8,6 +8,7 @@ import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
 import { clearHhAccountTransferToken, readHhAccountTransferToken } from '@shared/lib/hhAccountTransfer'
 import { openExternalUrl } from '@shared/utils/externalLinks'
+import { announceHhSwitch } from './hh/activeHhAccount'
 
 const LINK_POLL_MS = 3000
 const LINK_POLL_DEADLINE_MS = 20 * 60_000
@@ -17,15 +18,15 @@ const transferNotFound = () =>
   t('Запрос на перенос не найден. Вернись к подключению {p0} и повтори вход.', { p0: HH_SITE })
 
 /**
- * Links the user's Telegram through the service's bot. With `transfer` the bot also merges the profile that an HH
- * account was found to belong to; the token for that was left by the HH sign-in.
+ * Links the user's Telegram through the service's bot. With `transfer`, the bot also merges the Telegram profile that
+ * the HH sign-in reported into this account; the token for that was stored by the HH accounts page.
  */
 export function useTelegramLink({ transfer }: { transfer: boolean }) {
   const transferToken = transfer ? readHhAccountTransferToken() : ''
-  /** Null while nobody knows. */
+  /** Null until the account's data has loaded. */
   const alreadyLinked = ref<boolean | null>(transfer ? false : null)
   const status = ref<'idle' | 'loading' | 'waiting' | 'success' | 'error'>('idle')
-  /** The bot has shown what would move here, and waits for the user's word. */
+  /** The bot has shown what a merge would move and waits for the user's confirmation. */
   const confirmRequired = ref(false)
   const problem = shallowRef<(() => string) | null>(null)
   const latest = useLatest()
@@ -63,7 +64,7 @@ export function useTelegramLink({ transfer }: { transfer: boolean }) {
       if (!transferToken) fail(transferNotFound)
       return
     }
-    // Without an answer the user may still try: the bot knows better.
+    // After a failure the user can still try: the bot checks it again.
     const me = await api.authMe().catch(() => null)
     alreadyLinked.value = Boolean(me?.telegram_id)
   }
@@ -87,7 +88,7 @@ export function useTelegramLink({ transfer }: { transfer: boolean }) {
     }
   }
 
-  /** True when the link has come to its end. */
+  /** Returns true to stop the poll. */
   async function checkLinkStatus(signal: AbortSignal): Promise<boolean> {
     const answer = await api.telegramLinkStatus(linkToken, { signal })
     if (signal.aborted) return true
@@ -95,6 +96,7 @@ export function useTelegramLink({ transfer }: { transfer: boolean }) {
       case 'transferred':
         if (!transfer) return false
         clearHhAccountTransferToken()
+        announceHhSwitch()
         return succeed()
       case 'linked':
         if (transfer) {

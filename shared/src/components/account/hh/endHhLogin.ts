@@ -2,11 +2,11 @@ import { api } from '@shared/api'
 
 let ending: Promise<unknown> = Promise.resolve()
 
-/** Ends the user's sign-in on the server; whether that worked makes no difference here. */
+/** Cancels the user's open HH sign-in on the server. Resolves when the server has answered, also after a failure. */
 export function endHhLogin(): Promise<unknown> {
   ending = api.hhLoginCancel().catch(() => {})
   return ending
 }
 
-/** The next sign-in waits for it: a cancel that arrived late would end the new one. */
+/** Wait for this before starting a sign-in: a cancel request that arrives later would end the new one. */
 export const lastHhLoginEnded = (): Promise<unknown> => ending

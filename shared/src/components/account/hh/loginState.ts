@@ -1,7 +1,7 @@
 import type { HhLoginAnswer, HhSocialProvider } from '@shared/api'
 import { LOGIN_ERROR_FALLBACK } from './loginTexts'
 
-/** What the wizard shows; several requests lead through the same ones. */
+/** The wizard's steps. Each has a screen; some share one (see `SCREENS` in `LoginForm`). */
 export type HhLoginStep =
   | 'idle'
   | 'starting'
@@ -21,31 +21,31 @@ export type HhLoginStep =
 export type HhLoginMethod = 'hh_email' | 'hh_phone' | 'hh_password' | HhSocialProvider
 
 interface LoginProblem {
-  /** Russian source text or the server's words. */
+  /** Russian source text, or the server's message. */
   message: string
   code: string
-  /** Moves the data of the Telegram profile that the HH account belongs to. */
+  /** With `account_already_linked`: lets the user move the data of the Telegram profile that has the HH account. */
   transferToken: string
 }
 
 export interface HhLoginState {
   step: HhLoginStep
-  /** What is typed on the current step; the identifier and the HH password have fields of their own. */
+  /** The text of the current step's field. The identifier and the HH password are kept elsewhere. */
   input: string
   problem: LoginProblem | null
-  /** What a retry repeats; none for a code, which its address repeats. */
+  /** The method that a retry chooses again; null for codes, where the retry sends `lastIdentifier` again. */
   method: 'hh_password' | HhSocialProvider | null
-  /** Base64 of a PNG, to be scanned. */
+  /** The QR code to scan, as the base64 text of a PNG. */
   qrImage: string | null
-  /** What the wizard waits for, when that isn't the board's sign-in itself. */
+  /** The text of the waiting screen; empty for the default one. */
   waitingFor: string
   codeHint: string
   otpHint: string
-  /** The e-mail that was accepted for a sign-in by password. */
+  /** The e-mail address that the server accepted for a sign-in by password. */
   passwordEmail: string
-  /** What this flow began with or sent last. */
+  /** The e-mail address, phone number or provider id that the sign-in was started with, or that was sent last. */
   lastIdentifier: string | null
-  /** The linked account that is signed in again. */
+  /** The id of the linked account that is being signed in again; null for a new account. */
   reauthSessionId: number | null
   cancelling: boolean
   vkSmsBusy: boolean
@@ -67,11 +67,12 @@ export const freshLoginState = (): HhLoginState => ({
   vkSmsBusy: false,
 })
 
-/** A message of the window's own; it takes the place of whatever was said before. */
+/** Shows a message that doesn't come from the server, in place of the previous one. */
 export function say(state: HhLoginState, message: string, code = ''): void {
   state.problem = { message, code, transferToken: '' }
 }
 
+/** Shows the message of a refusal. */
 export function sayRefusal(
   state: HhLoginState,
   { message, error, transfer_token: token }: HhLoginAnswer,

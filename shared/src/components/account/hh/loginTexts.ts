@@ -3,7 +3,7 @@ import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
 import { maskIdentifier } from './maskIdentifier'
 
-/** For a failure that comes without words. */
+/** The message for a failure that has none. */
 export const LOGIN_ERROR_FALLBACK = 'Не удалось войти в hh.ru. Подожди минуту и попробуй снова.'
 
 const PROVIDER_LABELS: Record<HhSocialProvider, string> = { vk: 'VK ID', mail: 'Mail.ru', ok: 'OK.ru' }
@@ -15,12 +15,12 @@ export const providerLabel = (provider: string | null): string =>
     ? PROVIDER_LABELS[provider as HhSocialProvider]
     : (provider ?? '')
 
-/** An account that signed in through a provider is stored under an id that is no address and no number. */
 const SOCIAL_PREFIX_RE = /^(vk|mail|ok|google|yandex|hh):/i
 
+/** True for the id of an account that signed in through a provider, such as `vk:1`. No code can be sent to it. */
 export const isProviderId = (identifier: string): boolean => SOCIAL_PREFIX_RE.test(identifier)
 
-/** The board's note on where the code went, without the buttons that stand beside it on its page. */
+/** The board's note on where it sent the code. The service reads the board's buttons along with it; they are left out. */
 function boardNote(otpHint: string): string {
   return otpHint
     .split('|')
@@ -30,11 +30,11 @@ function boardNote(otpHint: string): string {
 }
 
 interface SentCode {
-  /** Given by the service for this very code. */
+  /** The service's own hint for this code. */
   codeHint: string
-  /** The board's own note, as it came. */
+  /** The board's note, unprocessed. */
   otpHint: string
-  /** The address or number that the code went to, when it is known. */
+  /** The e-mail address or phone number that the code was sent to; null when unknown. */
   identifier: string | null
 }
 
@@ -46,7 +46,7 @@ function whereItWent(identifier: string | null): string {
     : t('Код отправлен на {p0}', masked)
 }
 
-/** Tells where to look for the code. */
+/** Returns the lines that tell the user where to look for the code. */
 export function codeHints({ codeHint, otpHint, identifier }: SentCode): string[] {
   if (codeHint) return [t(codeHint)]
   const note = boardNote(otpHint)

@@ -1,4 +1,4 @@
-/** An e-mail address or phone number that its owner recognises and nobody else can read. */
+/** Hides most of an e-mail address or phone number; its owner still recognises it. */
 export function maskIdentifier(raw: string | null | undefined): string {
   const value = (raw ?? '').trim()
   if (!value) return ''

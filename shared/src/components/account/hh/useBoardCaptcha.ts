@@ -8,18 +8,18 @@ import { type HhLoginState, say } from './loginState'
 const POLL = { intervalMs: 2000, immediate: false, deadlineMs: 300_000, errorThreshold: 8 }
 
 /**
- * While a request waits on the board's pages, a captcha may come up there. The service solves it by itself, and the
- * user may be quicker: the wizard then shows the picture until it is gone from the board.
+ * Shows the captcha that hh.ru may ask for while a request of the sign-in is running. The service tries to solve it
+ * too, so the picture is shown only as long as hh.ru shows it.
  */
 export function useBoardCaptcha(state: HhLoginState, flow: ReturnType<typeof useLatest>) {
   const captcha = reactive({
-    /** Base64 of a PNG. */
+    /** The picture, as the base64 text of a PNG. */
     image: null as string | null,
-    /** The picture has taken another one's place. */
+    /** The picture has replaced an earlier one. */
     renewed: false,
     answer: '',
     sending: false,
-    /** Explains why the wizard went on without the user's answer. */
+    /** Tells the user that the typed answer is no longer needed. */
     note: '',
   })
 
@@ -63,7 +63,7 @@ export function useBoardCaptcha(state: HhLoginState, flow: ReturnType<typeof use
     poll.start()
   }
 
-  /** For a new flow, which an answer still on its way does not concern. */
+  /** For a new sign-in: also stops waiting for an answer that is being sent. */
   function reset() {
     stop()
     captcha.sending = false
@@ -73,7 +73,7 @@ export function useBoardCaptcha(state: HhLoginState, flow: ReturnType<typeof use
     const answer = captcha.answer.trim()
     if (!answer || captcha.sending) return
     const isCurrent = flow.capture()
-    // The request that met the captcha may be answered first, and lead elsewhere.
+    // The request that was waiting for the captcha may end first and change the step.
     const isAsked = () => isCurrent() && state.step === 'captcha_manual'
     state.problem = null
     captcha.sending = true

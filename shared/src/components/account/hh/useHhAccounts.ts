@@ -2,20 +2,46 @@ import { computed, reactive, ref } from 'vue'
 import { api, type HhSession } from '@shared/api'
 import { useLoad } from '@shared/composables/useLoad'
 import { failureText } from '@shared/lib/failureText'
-import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
+import { checkActiveHhAccount, rememberActiveHhAccount } from './activeHhAccount'
 
 export const HH_LABEL_MAX = 50
 
 export type HhAccounts = ReturnType<typeof useHhAccounts>
 
-/** The HH accounts that the server keeps for the user. */
+/** A change that the server is carrying out. */
+export interface HhAccountChange {
+  action: 'switch' | 'unlink'
+  /** The account's id. */
+  id: number
+}
+
+interface Change {
+  send: () => Promise<unknown>
+  /** Returns the list as it is after the change. */
+  apply: (list: readonly HhSession[]) => HhSession[]
+  /** Whether a list from the server already has the change. */
+  isDone: (list: readonly HhSession[]) => boolean
+  /** The error's text when the failure has none. */
+  fallback: string
+}
+
+/** The user's HH accounts as the server lists them, and what can be changed about them. */
 export function useHhAccounts() {
   const list = useLoad(
     async (): Promise<readonly HhSession[]> => (await api.getHhSessions()).items ?? [],
     (failure) => failureText(failure, 'Ошибка загрузки'),
+    { onAnswer: checkActiveHhAccount },
   )
+  /**
+   * In the server's order; null while the list is not known. An empty list doesn't count after a failed load: the first
+   * account may have been linked since.
+   */
+  const sessions = computed(() => (list.error && !list.data?.length ? null : list.data))
   const error = ref('')
-  const removingDuplicateId = ref<number | null>(null)
+  /** One at a time: a second switch could be carried out before the first. */
+  const changing = ref<HhAccountChange | null>(null)
+  /** The ids of the accounts whose new names are being saved. */
+  const renaming = reactive(new Set<number>())
 
   async function load(): Promise<void> {
     error.value = ''
@@ -23,74 +49,73 @@ export function useHhAccounts() {
     error.value ||= list.error
   }
 
-  /** Changes the list here once the server has agreed; true when it did. */
-  async function change(
-    call: () => Promise<unknown>,
-    take: (list: readonly HhSession[]) => HhSession[],
-    fallback: string,
-  ): Promise<boolean> {
+  /** Loads in the background: the page keeps what it shows, also when that fails. */
+  async function refresh(): Promise<void> {
+    if (!list.loading) await list.refresh()
+  }
+
+  /** Sends a change, and shows it in the list once the server has accepted it. */
+  async function change({ send, apply, isDone, fallback }: Change): Promise<void> {
     try {
-      await call()
-      list.update(take)
-      return true
+      await send()
+      list.update(apply)
+      rememberActiveHhAccount(list.data ?? [])
     } catch (failure) {
       error.value = failureText(failure, fallback)
-      return false
+      // Perhaps the server has made the change, and only its answer was lost.
+      await refresh()
+      if (sessions.value && isDone(sessions.value)) error.value = ''
     }
   }
 
   async function rename(id: number, text: string): Promise<void> {
     const label = text.trim().slice(0, HH_LABEL_MAX)
-    await change(
-      () => api.updateHhSessionLabel(id, label),
-      (list) => list.map((session) => (session.id === id ? { ...session, label } : session)),
-      'Ошибка сохранения названия',
-    )
+    renaming.add(id)
+    await change({
+      send: () => api.updateHhSessionLabel(id, label),
+      apply: (list) => list.map((session) => (session.id === id ? { ...session, label } : session)),
+      isDone: (list) => list.some((session) => session.id === id && (session.label ?? '') === label),
+      fallback: 'Ошибка сохранения названия',
+    })
+    renaming.delete(id)
   }
 
-  const activeId = () => list.data?.find((session) => session.is_active)?.id
-
   async function activate(id: number): Promise<void> {
-    const before = activeId()
-    const switched = await change(
-      () => api.activateHhSession(id),
-      (list) => list.map((session) => ({ ...session, is_active: session.id === id })),
-      'Ошибка переключения',
-    )
-    if (switched) return
-    // The answer may have been lost on its way back: what holds now is the server's word.
-    await list.refresh()
-    if (activeId() !== before) notifyServerStateEvent('hh-session-switched')
+    if (changing.value) return
+    changing.value = { action: 'switch', id }
+    await change({
+      send: () => api.activateHhSession(id),
+      apply: (list) => list.map((session) => ({ ...session, is_active: session.id === id })),
+      isDone: (list) => list.some((session) => session.id === id && session.is_active),
+      fallback: 'Ошибка переключения',
+    })
+    changing.value = null
   }
 
   async function remove(id: number): Promise<void> {
-    await change(
-      () => api.deleteHhSession(id),
-      (list) => list.filter((session) => session.id !== id),
-      'Ошибка удаления',
-    )
-    await list.refresh()
-  }
-
-  /** The same HH account linked a second time goes without a question: nothing is lost with it. */
-  async function removeDuplicate(id: number): Promise<void> {
-    if (removingDuplicateId.value !== null) return
-    removingDuplicateId.value = id
-    await remove(id)
-    removingDuplicateId.value = null
+    if (changing.value) return
+    changing.value = { action: 'unlink', id }
+    await change({
+      send: () => api.deleteHhSession(id),
+      apply: (list) => list.filter((session) => session.id !== id),
+      isDone: (list) => list.every((session) => session.id !== id),
+      fallback: 'Ошибка удаления',
+    })
+    // Without its active account, the server may have activated another one.
+    await refresh()
+    changing.value = null
   }
 
   return reactive({
-    /** In the server's order; null until the list has loaded. */
-    sessions: computed(() => list.data),
+    sessions,
     loading: computed(() => list.loading),
     error,
-    removingDuplicateId,
+    changing,
+    renaming,
     load,
-    refresh: list.refresh,
+    refresh,
     rename,
     activate,
     remove,
-    removeDuplicate,
   })
 }

@@ -10,14 +10,14 @@ export type HhLogin = ReturnType<typeof createHhLogin>
 
 const HH_LOGIN: InjectionKey<HhLogin> = Symbol('HH sign-in')
 
-/** Begins the sign-in of a component, which the components below it share. */
+/** Creates the state of a sign-in and provides it to the components below. */
 export function useHhLogin(events: HhLoginEvents): HhLogin {
   const login = createHhLogin(events)
   provide(HH_LOGIN, login)
   return login
 }
 
-/** The sign-in that this screen belongs to. */
+/** Returns the sign-in provided by `LoginForm`. */
 export function useCurrentHhLogin(): HhLogin {
   const login = inject(HH_LOGIN)
   if (!login) throw new Error('There is no sign-in above this component.')
@@ -25,15 +25,15 @@ export function useCurrentHhLogin(): HhLogin {
 }
 
 /**
- * The sign-in to an HH account. The service carries it out in a browser of its own; this asks the user for what the
- * board wants next and passes it on.
+ * The sign-in to an HH account. The service signs in on hh.ru with a browser of its own; the wizard asks the user for
+ * what hh.ru wants next and sends it to the service.
  */
 function createHhLogin(events: HhLoginEvents) {
   const flow = useLoginFlow(events)
   const { state, identifier, resend, board, exchange, startLogin } = flow
   const { openProvider, ...providerSteps } = useProviderSteps(flow)
 
-  /** The address or number that another code can be sent to. */
+  /** The e-mail address or phone number that another code can be sent to, or null. */
   const codeIdentifier = computed(() =>
     state.lastIdentifier && !isProviderId(state.lastIdentifier) ? state.lastIdentifier : null,
   )
@@ -68,7 +68,7 @@ function createHhLogin(events: HhLoginEvents) {
     })
   }
 
-  /** The password goes out as it was typed, and is kept nowhere. */
+  /** Sends the password exactly as typed. It is not kept in the state. */
   async function submitPassword(password: string) {
     if (!password) return
     await exchange({
@@ -111,7 +111,7 @@ function createHhLogin(events: HhLoginEvents) {
     })
   }
 
-  /** Begins again with the same address, so that the board sends another code. */
+  /** Starts again with the same e-mail address or phone number, so that another code is sent. */
   async function resendOtp() {
     if (resend.isReady.value && codeIdentifier.value) {
       await startLogin(codeIdentifier.value, state.reauthSessionId)
@@ -140,7 +140,7 @@ function createHhLogin(events: HhLoginEvents) {
     submitCaptchaAnswer: board.send,
     ...providerSteps,
     resendOtp,
-    /** Back to the choice of a method, for the same account. */
+    /** Starts again at the choice of a method, for the same account. */
     startOver: () => startLogin(null, state.reauthSessionId),
     retryAfterCaptcha,
   })

@@ -15,14 +15,14 @@ const EMAIL_RE = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
 
 export const isEmail = (text: string): boolean => EMAIL_RE.test(text.trim())
 
-/** Where the board sends the code. */
+/** Where the code is sent. */
 type CodeDestination = 'email' | 'phone'
 
 interface Field {
   text: string
   destination: CodeDestination
   country: PhoneCountry
-  /** The board takes no numbers with the typed calling code. */
+  /** hh.ru doesn't accept numbers with the typed calling code. */
   unsupported: boolean
   /** The text is read as a phone number. */
   phoneMode: boolean
@@ -33,8 +33,8 @@ export type IdentifierField = ReturnType<typeof useIdentifierField>
 const withoutMask = (text: string) => text.replaceAll(/[()\s-]/g, '')
 
 /**
- * The field for an e-mail address or a phone number. On its way to a code by phone it formats what looks like a number,
- * and gives back what was really typed as soon as that turns out to be a login.
+ * The state of the field for an e-mail address or phone number. When a code by phone is wanted, it formats what looks
+ * like a number; once the text turns out to be an e-mail address, it shows again what the user typed.
  */
 export function useIdentifierField() {
   const field = reactive<Field>({
@@ -46,9 +46,9 @@ export function useIdentifierField() {
   })
   /** A "+" was typed, and the calling code follows. */
   let typingCode = false
-  /** What the user typed, without the mask's characters. */
+  /** What the user typed, without the brackets, dashes and spaces that the field added. */
   let typed = ''
-  /** The text as the last input left it; another one was set by the program. */
+  /** The field's text after the last input. When it differs from `text`, the program has changed `text` since. */
   let handled = ''
 
   const isEmailLike = computed(() => isLoginLike(field.text))
@@ -60,10 +60,10 @@ export function useIdentifierField() {
     if (field.destination === 'email' || isEmailLike.value) return isEmail(field.text)
     return !field.unsupported && unmaskPhone(field.text).length === field.country.nationalLength
   })
-  /** What is sent to the board. */
+  /** The e-mail address or phone number as it is sent. */
   const value = computed(() => (isPhone.value ? submitPhone(field.country, field.text) : field.text.trim()))
 
-  /** Keeps the user's own characters; true while only the end of a masked text changes. */
+  /** Keeps `typed` up to date. Returns true when characters were added or deleted only at the end of a phone number. */
   function track(raw: string, previous: string, inputType: string): boolean {
     if (previous !== handled) typed = withoutMask(previous)
     if (!field.phoneMode) {
@@ -89,7 +89,7 @@ export function useIdentifierField() {
     return text
   }
 
-  /** What the field shows once the user has changed it to `raw`. */
+  /** Returns the text to show after the user has changed it to `raw`. */
   function read(raw: string, inputType: string): string {
     field.unsupported = false
     if (field.destination === 'email') return leavePhone(raw)
@@ -123,7 +123,7 @@ export function useIdentifierField() {
     return formatNationalPhone(national, country)
   }
 
-  /** Takes over an input event's text; what the field shows afterwards is `text`. */
+  /** Handles an input event. Afterwards the input must show `text`, which may differ from `raw`. */
   function type(raw: string, inputType = ''): void {
     field.text = handled = read(raw, inputType)
   }
@@ -139,14 +139,14 @@ export function useIdentifierField() {
     field.unsupported = false
   }
 
-  /** A new way to get the code begins with an empty field. */
+  /** Empties the field and sets where the code is sent. */
   function aimAt(destination: CodeDestination): void {
     clear()
     field.destination = destination
     field.country = DEFAULT_PHONE_COUNTRY
   }
 
-  /** Puts an identifier back that was sent before. */
+  /** Shows an e-mail address or phone number that was sent before. */
   function fill(identifier: string): void {
     clear()
     field.phoneMode = isPhoneInput(identifier)

@@ -4,7 +4,7 @@ import { useLatest } from '@shared/composables/useLatest'
 import { isPhoneInput } from '@shared/composables/usePhoneMask'
 import { useResendCountdown } from '@shared/composables/useResendCountdown'
 import { failureText } from '@shared/lib/failureText'
-import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
+import { announceHhSwitch, lookForHhSwitch } from './activeHhAccount'
 import { endHhLogin, lastHhLoginEnded } from './endHhLogin'
 import { freshLoginState, type HhLoginStep, say, sayRefusal } from './loginState'
 import { isProviderId, LOGIN_ERROR_FALLBACK } from './loginTexts'
@@ -12,40 +12,45 @@ import { useBoardCaptcha } from './useBoardCaptcha'
 import { useIdentifierField } from './useIdentifierField'
 
 export interface HhLoginSuccess {
-  /** After a repeated sign-in: why the account could not be taken for the same one and now stands apart. */
+  /** Set when signing an account in again added a separate account instead: `other_account` or `unverified`. */
   reauthMismatch?: string
 }
 
 export interface HhLoginEvents {
   success: (result: HhLoginSuccess) => void
   cancel: () => void
+  /** A step failed, but the server may have finished the sign-in. Call `close` when the list of accounts shows that. */
+  unclear: (close: () => void) => void
 }
 
 export type LoginFlow = ReturnType<typeof useLoginFlow>
 
 type StepsByCode = Partial<Record<string, HhLoginStep>>
 
-/** One request of the sign-in, and where each kind of answer leads. */
+/** A request of the sign-in, and the step that follows each kind of answer. */
 interface Exchange<Answer extends HhLoginAnswer> {
-  /** Shows refusals and failures, … */
+  /** The step that shows the message of a refusal or failure. */
   screen: HhLoginStep
-  /** … except these refusals, by their codes. */
+  /** Other steps for certain refusals, by error code. */
   screens?: StepsByCode
   send: () => Promise<Answer>
   accepted: (answer: Answer) => void
-  /** The wizard is back on a screen with a message. */
+  /** Called when the wizard shows a message after a refusal or failure. */
   turnedBack?: () => void
-  /** The board may ask for a captcha meanwhile. */
+  /** hh.ru may ask for a captcha while the request is running. */
   long?: boolean
-  /** The answer may finish the sign-in. */
+  /** A successful answer can finish the sign-in. */
   last?: boolean
-  /** The request can open a sign-in that the service has given up: with this address or number, or without one. */
+  /**
+   * When the service has ended the sign-in, a new one is opened before the request: with this e-mail address or phone
+   * number, or without one when empty. Leave it out for requests that only make sense within the old sign-in.
+   */
   opensWith?: string
   waitingFor?: string
   fallback?: string | undefined
 }
 
-/** Refusals after which the service has no open sign-in to go on with. */
+/** Error codes after which the service has no open sign-in any more. */
 const ENDED = new Set([
   'no_session',
   'browser_error',
@@ -56,8 +61,8 @@ const ENDED = new Set([
 ])
 
 /**
- * How a sign-in begins, goes on from request to request, and ends. Every start, every cancel and the end of the
- * component overtake what still waits: a late answer then moves nothing.
+ * The course of a sign-in: start, requests, success and cancel. A new start, a cancel and unmounting make the answers
+ * of earlier requests ineffective.
  */
 export function useLoginFlow(events: HhLoginEvents) {
   const latest = useLatest()
@@ -65,9 +70,11 @@ export function useLoginFlow(events: HhLoginEvents) {
   const identifier = useIdentifierField()
   const resend = useResendCountdown()
   const board = useBoardCaptcha(state, latest)
+  /** The service has no open sign-in. */
   let ended = false
 
-  function overtake(): () => boolean {
+  /** Drops what is running and typed. Returns a check that stays true until the next call. */
+  function restart(): () => boolean {
     const isCurrent = latest.begin()
     board.reset()
     resend.stop()
@@ -77,11 +84,11 @@ export function useLoginFlow(events: HhLoginEvents) {
   }
 
   /**
-   * With an address or a number, the board sends a code at once. Otherwise the start ends with the choice of a method,
-   * and gives true.
+   * Starts a sign-in. With an e-mail address or phone number a code is sent at once; otherwise the wizard goes to the
+   * choice of a method and the promise resolves to true.
    */
   async function startLogin(prefill?: string | null, reauthSessionId?: number | null): Promise<boolean> {
-    const isCurrent = overtake()
+    const isCurrent = restart()
     const known = prefill?.trim() ?? ''
     const sendsCode = Boolean(known) && !isProviderId(known)
     identifier.destination = isPhoneInput(known) ? 'phone' : 'email'
@@ -161,6 +168,7 @@ export function useLoginFlow(events: HhLoginEvents) {
       say(state, failureText(error, request.fallback ?? LOGIN_ERROR_FALLBACK))
       state.step = screen
       request.turnedBack?.()
+      if (request.last) reportUnclear()
     } finally {
       if (request.long && isCurrent()) board.stop()
     }
@@ -171,14 +179,25 @@ export function useLoginFlow(events: HhLoginEvents) {
     if (ENDED.has(code)) ended = true
     sayRefusal(state, answer)
     const next = screens[code] ?? screen
-    // What was typed, a password maybe, doesn't outlive its screen.
+    // The text may be a password: no other step may show it.
     if (next !== screen) state.input = ''
     state.step = next
+    // The sign-in may be gone because it was finished by a request whose answer was lost.
+    if (code === 'no_session') reportUnclear()
+  }
+
+  function reportUnclear() {
+    const isCurrent = latest.capture()
+    events.unclear(() => {
+      if (!isCurrent()) return
+      restart()
+      Object.assign(state, freshLoginState())
+    })
   }
 
   /**
-   * A repeated sign-in that reached yet another account, for which there is no room, begins anew, so that the right one
-   * can still be chosen. True when it did.
+   * When an account is signed in again but the user chose another one, the limit of accounts can refuse it. The wizard
+   * then starts again, so that the user can choose the right one. Returns whether it did.
    */
   async function restartAtLimit({ error, message }: HhLoginAnswer): Promise<boolean> {
     if (state.reauthSessionId === null || error !== 'max_accounts') return false
@@ -186,7 +205,7 @@ export function useLoginFlow(events: HhLoginEvents) {
     return true
   }
 
-  /** Follows an answer that finishes the sign-in or names the next of `steps`. */
+  /** Handles an answer that either finishes the sign-in or names the next step, one of `steps`. */
   function goOn(answer: HhLoginStepAnswer, screen: HhLoginStep, steps: readonly HhLoginStep[] = []) {
     if (answer.session_id) return finish(answer)
     const next = steps.find((step) => step === answer.step)
@@ -198,13 +217,13 @@ export function useLoginFlow(events: HhLoginEvents) {
   function finish({ reauth_target_mismatch: mismatch, reauth_mismatch_reason: reason }: HhLoginStepAnswer) {
     resend.stop()
     Object.assign(state, freshLoginState())
-    notifyServerStateEvent('hh-session-switched')
+    announceHhSwitch()
     events.success(mismatch ? { reauthMismatch: reason || 'unverified' } : {})
   }
 
   async function cancelLogin() {
     if (state.cancelling) return
-    const isCurrent = overtake()
+    const isCurrent = restart()
     state.cancelling = true
     await endHhLogin()
     if (!isCurrent()) return
@@ -213,7 +232,7 @@ export function useLoginFlow(events: HhLoginEvents) {
   }
 
   onScopeDispose(() => {
-    if (state.step !== 'idle') void endHhLogin()
+    if (state.step !== 'idle') void endHhLogin().then(lookForHhSwitch)
   })
 
   return {

@@ -9,7 +9,7 @@ import type { LoginFlow } from './useLoginFlow'
 
 const QR_POLL = { intervalMs: 3000, immediate: false, deadlineMs: 600_000, errorThreshold: 6 }
 
-/** The sign-in to the board through an account elsewhere: by its login and password, or by scanning a code. */
+/** The steps of a sign-in through VK, Mail.ru or OK.ru: with login and password, or by scanning a QR code. */
 export function useProviderSteps(flow: LoginFlow) {
   const { state, exchange } = flow
 
@@ -21,7 +21,7 @@ export function useProviderSteps(flow: LoginFlow) {
       state.step = 'choose_method'
     },
   })
-  // A code is asked about exactly as long as it can be scanned. At once, so that no late answer slips through.
+  // The poll runs while the QR code is shown. `sync` stops it before an answer on its way could be handled.
   watch(
     () => state.step === 'social_login' && !state.cancelling && state.qrImage !== null,
     (shown) => (shown ? qrPoll.start() : qrPoll.stop()),
@@ -97,11 +97,11 @@ export function useProviderSteps(flow: LoginFlow) {
     })
   }
 
-  /** VK sends a code by SMS to those who don't remember their password. */
+  /** Asks VK to send a code by SMS instead of asking for the password. */
   async function requestVkSms() {
     if (state.vkSmsBusy) return
     const isCurrent = flow.latest.capture()
-    // The password may go out meanwhile, and lead elsewhere.
+    // The user may have sent the password in the meantime.
     const isAsked = () => isCurrent() && state.step === 'social_password'
     Object.assign(state, { vkSmsBusy: true, problem: null })
     try {
