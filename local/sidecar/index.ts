@@ -1,3 +1,4 @@
+import { writeSync } from 'node:fs'
 import { loadScenario } from '../scenarios'
 import { listen } from '../shared/http'
 import { accountEndpoints } from './account/accountEndpoints'
@@ -65,4 +66,4 @@ controlRoutes(routes, { sidecar, life, scheduler, single, review, login, install
 
 const { port } = await listen(http.handle, launch.port)
 sidecar.windows.port = port
-process.stdout.write(`${JSON.stringify({ port })}\n`)
+writeSync(1, `${JSON.stringify({ port })}\n`)

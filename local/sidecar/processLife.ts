@@ -4,26 +4,24 @@ const PARENT_CHECK_MS = 500
 const WORKER_END_MS = 500
 
 /**
- * Stands for the job boards' browser: a process of its own that only a signal to the group reaches in time.
- * Should its parent be killed alone, it notices within some seconds.
+ * Stands for the job boards' browser: a child process that ends in time only when the signal goes to the whole process
+ * group. When its parent alone is killed, it notices within some seconds.
  */
 const WORKER = `trap 'kill $! 2>/dev/null; exit' TERM
 while kill -0 "$PPID" 2>/dev/null; do sleep 8 & wait $!; done`
 
 /**
- * The end of this process and of what it started. It ends on a termination signal and by itself when the
- * application that started it is gone, and it always takes its worker along.
+ * Ends this process, and its worker with it: on a termination signal, and when the application that started it is
+ * gone.
  */
 export class ProcessLife {
-  readonly #worker: ChildProcess
+  #worker: ChildProcess | null = null
   readonly #beforeEnd: () => void
   #ignoreSignals = false
   #ending = false
 
   constructor(beforeEnd: () => void) {
     this.#beforeEnd = beforeEnd
-    this.#worker = spawn('/bin/sh', ['-c', WORKER], { stdio: 'ignore' })
-    this.#worker.on('error', (error) => console.error(`worker: ${error.message}`))
     for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) {
       process.on(signal, () => {
         if (!this.#ignoreSignals) this.end(0)
@@ -33,16 +31,17 @@ export class ProcessLife {
     setInterval(() => {
       if (process.ppid !== parent) this.end(0)
     }, PARENT_CHECK_MS)
-    // Nobody reads the output any more once the application is gone.
-    process.stdout.on('error', () => {})
-    process.stderr.on('error', () => {})
   }
-
+  /** For tests, which look whether it ends too. The first read starts it. */
   get workerPid(): number | undefined {
+    if (!this.#worker) {
+      this.#worker = spawn('/bin/sh', ['-c', WORKER], { stdio: 'ignore' })
+      this.#worker.on('error', (error) => console.error(`worker: ${error.message}`))
+    }
     return this.#worker.pid
   }
 
-  /** For tests: only a forced kill ends a process that ignores its signals. */
+  /** For tests: from now on only SIGKILL ends this process. */
   ignoreSignals(ignore: boolean): void {
     this.#ignoreSignals = ignore
   }
@@ -53,14 +52,14 @@ export class ProcessLife {
     try {
       this.#beforeEnd()
     } finally {
-      // Waited for, so that no dead child is left to whoever inherits it.
-      this.#worker.once('exit', () => process.exit(code))
-      if (!this.#worker.kill('SIGTERM')) process.exit(code)
+      // Waits for the worker's end, so that it does not stay behind as a zombie.
+      this.#worker?.once('exit', () => process.exit(code))
+      if (!this.#worker?.kill('SIGTERM')) process.exit(code)
       setTimeout(() => process.exit(code), WORKER_END_MS)
     }
   }
 
-  /** For tests: an end without any tidying. */
+  /** For tests: ends at once, with nothing saved. */
   crash(): never {
     process.exit(3)
   }

@@ -1,32 +1,63 @@
+import { request } from 'node:http'
 import { proxyFetch } from '../../../src/main/shell/proxyFetch'
+import { readBytes } from '../../shared/http'
 
-/** An answer of the service, or null when there was none in time. */
+/** An answer of the service. */
 export interface ServiceAnswer {
   status: number
   body: unknown
 }
 
-/** One call to the service's API, as the sidecar makes it: bounded, and never following a redirect. */
+interface CallOptions {
+  token: string
+  method?: 'GET' | 'POST'
+  body?: unknown
+  timeoutMs: number
+}
+
+/** Calls the service's API. Returns null when no JSON answer arrives in time. Redirects are not followed. */
 export async function callService(
   origin: string,
   path: string,
-  options: { token: string; method?: 'GET' | 'POST'; body?: unknown; timeoutMs: number },
+  { token, method = 'GET', body, timeoutMs }: CallOptions,
 ): Promise<ServiceAnswer | null> {
-  const { token, method = 'GET', body, timeoutMs } = options
+  const url = `${origin}/api${path}`
+  const init = {
+    method,
+    headers: {
+      Authorization: `Bearer ${token}`,
+      'X-Client-Platform': 'desktop',
+      ...(body === undefined ? {} : { 'Content-Type': 'application/json' }),
+    },
+    body: body === undefined ? undefined : JSON.stringify(body),
+    signal: AbortSignal.timeout(timeoutMs),
+  }
   try {
-    const answer = await proxyFetch(`${origin}/api${path}`, {
-      method,
-      redirect: 'error',
-      headers: {
-        Authorization: `Bearer ${token}`,
-        'X-Client-Platform': 'desktop',
-        ...(body === undefined ? {} : { 'Content-Type': 'application/json' }),
-      },
-      body: body === undefined ? undefined : JSON.stringify(body),
-      signal: AbortSignal.timeout(timeoutMs),
-    })
+    if (origin.startsWith('http://127.0.0.1:')) return await callLocally(url, init)
+    const answer = await proxyFetch(url, { ...init, redirect: 'error' })
     return { status: answer.status, body: await answer.json() }
   } catch {
     return null
   }
+}
+
+/** Without `fetch`: loading it takes longer than all else that the window waits for when it starts. */
+function callLocally(
+  url: string,
+  {
+    body,
+    ...options
+  }: { method: string; headers: Record<string, string>; body?: string; signal: AbortSignal },
+): Promise<ServiceAnswer> {
+  return new Promise((resolve, reject) => {
+    request(url, options, (answer) => {
+      const read = async () => ({
+        status: answer.statusCode ?? 0,
+        body: JSON.parse((await readBytes(answer)).toString()) as unknown,
+      })
+      read().then(resolve, reject)
+    })
+      .on('error', reject)
+      .end(body)
+  })
 }
