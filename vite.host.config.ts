@@ -1,12 +1,17 @@
 import { defineConfig } from 'vite'
 
-/** What runs on Node, by mode: the host, the neighbours that development stands on, and a fake host for tests. */
-const TARGETS: Record<string, { outDir: string; input: Record<string, string> }> = {
+interface Target {
+  outDir: string
+  input: Record<string, string>
+  format?: 'cjs'
+}
+
+/** The programs that run on Node, by mode: the host, its local service and sidecar, and a fake host for tests. */
+const TARGETS: Record<string, Target> = {
   main: { outDir: 'dist/main', input: { main: 'src/main/index.ts' } },
-  neighbours: {
-    outDir: 'dist/local',
-    input: { service: 'local/service/index.ts', sidecar: 'local/sidecar/index.ts' },
-  },
+  service: { outDir: 'dist/service', input: { service: 'local/service/index.ts' } },
+  // The window waits for the sidecar when it starts, and Node loads this format sooner.
+  sidecar: { outDir: 'dist/sidecar', input: { sidecar: 'local/sidecar/index.ts' }, format: 'cjs' },
   fakeHost: { outDir: 'dist/fakeHost', input: { host: 'test/e2e/shell/fakeHost.ts' } },
 }
 
@@ -20,7 +25,10 @@ export default defineConfig(({ mode }) => {
       outDir: target.outDir,
       target: 'node20',
       minify: false,
-      rolldownOptions: { input: target.input, output: { entryFileNames: '[name].js' } },
+      rolldownOptions: {
+        input: target.input,
+        output: { format: target.format, entryFileNames: target.format ? '[name].cjs' : '[name].js' },
+      },
     },
   }
 })

@@ -6,7 +6,7 @@ import { createService } from './createService'
 
 /**
  * A small stand-in for the service's server, so that the application runs and is tested on one machine:
- * `node dist/local/service.js --port N [--scenario NAME]`. It prints `{"port":N}` when it listens.
+ * `node dist/service/service.js --port N [--scenario NAME]`. It prints `{"port":N}` when it listens.
  *
  * `control.ts` lists what tests may ask of it, `hhLogin/jobBoard.ts` what to type to meet each turn of an HH sign-in,
  * and `../scenarios` holds the situations that it can start in.

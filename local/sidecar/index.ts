@@ -64,6 +64,7 @@ answerEndpoints(routes, sidecar)
 profileTools(routes, sidecar, onFree)
 controlRoutes(routes, { sidecar, life, scheduler, single, review, login, install, schedule })
 
-const { port } = await listen(http.handle, launch.port)
-sidecar.windows.port = port
-writeSync(1, `${JSON.stringify({ port })}\n`)
+void listen(http.handle, launch.port).then(({ port }) => {
+  sidecar.windows.port = port
+  writeSync(1, `${JSON.stringify({ port })}\n`)
+})

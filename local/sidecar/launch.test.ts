@@ -49,7 +49,7 @@ it('serves only the token of its start, and a page without an origin', async () 
 it('shows its token to no other user of the computer', async () => {
   const { child, token } = await start()
   const commandLine = readFileSync(`/proc/${child.pid}/cmdline`, 'utf8')
-  expect(commandLine).toContain('sidecar.js')
+  expect(commandLine).toContain('sidecar.cjs')
   expect(commandLine).not.toContain(token)
 })
 

@@ -22,7 +22,7 @@ export function endWithUs(child) {
  * @param {{ port?: number, scenario?: string, quiet?: boolean }} [options]
  */
 export async function startService({ port = 0, scenario = 'default', quiet = true } = {}) {
-  const args = [`${DIST}/local/service.js`, '--port', String(port), '--scenario', scenario]
+  const args = [`${DIST}/service/service.js`, '--port', String(port), '--scenario', scenario]
   const child = endWithUs(
     spawn(process.execPath, args, { stdio: ['ignore', 'pipe', quiet ? 'ignore' : 'inherit'] }),
   )

@@ -16,9 +16,13 @@ const PARTS = {
     from: [...COMMON, 'vite.host.config.ts', 'src/main'],
     args: ['-c', 'vite.host.config.ts', '--mode', 'main'],
   },
-  local: {
+  service: {
+    from: [...COMMON, 'vite.host.config.ts', 'local', 'shared/src/utils'],
+    args: ['-c', 'vite.host.config.ts', '--mode', 'service'],
+  },
+  sidecar: {
     from: [...COMMON, 'vite.host.config.ts', 'local', 'src/main', 'shared/src/utils'],
-    args: ['-c', 'vite.host.config.ts', '--mode', 'neighbours'],
+    args: ['-c', 'vite.host.config.ts', '--mode', 'sidecar'],
   },
   /** The desktop shell with a host that does what a test says. */
   fakeHost: {
@@ -30,7 +34,7 @@ const PARTS = {
 /** @typedef {keyof typeof PARTS} Part */
 
 /** @type {Part[]} */
-const APPLICATION = ['renderer', 'main', 'local']
+const APPLICATION = ['renderer', 'main', 'service', 'sidecar']
 
 /**
  * Builds the parts (those of the application unless named) whose sources have changed since their last build.

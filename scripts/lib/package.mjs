@@ -40,9 +40,7 @@ export function makePackage({ version, feedUrl, outDir }) {
 /** The local sidecar stands in for the real one, which is built elsewhere. @param {string} target */
 function copySidecar(target) {
   cpSync(`${ROOT}/local/sidecar/zelvora-sidecar`, `${target}/zelvora-sidecar`)
-  cpSync(`${DIST}/local/sidecar.js`, `${target}/sidecar.js`)
-  const shared = `${DIST}/local/assets`
-  if (existsSync(shared)) cpSync(shared, `${target}/assets`, { recursive: true })
+  cpSync(`${DIST}/sidecar/sidecar.cjs`, `${target}/sidecar.cjs`)
 }
 
 /** Copies the packages that the built host imports, with all that they depend on. @param {string} folder */

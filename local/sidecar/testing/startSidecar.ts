@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { randomBytes } from 'node:crypto'
-import { copyFileSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { copyFileSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -36,10 +36,9 @@ export function installSidecar(): Promise<string> {
         ssr: join(LOCAL, 'sidecar/index.ts'),
         outDir: folder,
         target: 'node20',
-        rolldownOptions: { output: { entryFileNames: 'sidecar.js' } },
+        rolldownOptions: { output: { format: 'cjs', entryFileNames: 'sidecar.cjs' } },
       },
     })
-    writeFileSync(join(folder, 'package.json'), '{ "type": "module" }')
     const launcher = join(folder, 'zelvora-sidecar')
     copyFileSync(join(LOCAL, 'sidecar/zelvora-sidecar'), launcher)
     return launcher
