@@ -5,13 +5,13 @@ import type { Board, HhAccount, NetworkingParams, UserState } from '../sidecar/s
 interface SeedTask {
   board: Board
   startedMinutesAgo: number
-  /** How long it took; a run without this still goes on, or waits for its turn. */
+  /** How long it took. Without it the run is still active or queued. */
   tookMinutes?: number
-  /** How many steps it has done; all of them when absent. */
+  /** How many steps it has done. Without it a finished run has done all of them. */
   steps?: number
-  /** Why it stopped there. */
+  /** The stop reason, if it stopped early. */
   stoppedBy?: string
-  /** What it waits for. */
+  /** What it needs the user for. */
   needs?: Need
 }
 
@@ -20,7 +20,7 @@ export interface SeedApplications extends SeedTask {
   target: number
   /** A LinkedIn check without sending. */
   check?: true
-  /** A LinkedIn run without a resume file: it stops where a form asks for one. */
+  /** A LinkedIn run without a resume file. It stops at the first form that needs one. */
   noResume?: true
 }
 
@@ -28,26 +28,26 @@ export interface SeedNetworking extends SeedTask {
   networking: NetworkingParams
 }
 
-/** A run that the situation begins with. */
+/** A run that exists from the start. */
 export type SeedRun = SeedApplications | SeedNetworking
 
-/** The sidecar's half: what the first user who signs in finds on this computer. */
+/** The sidecar's part of a scenario: the data of the first user who signs in on this computer. */
 export interface SidecarScenario {
-  /** How fast work goes: 1 is made for watching, 0 stands still, so that pictures repeat. */
+  /** How fast runs go: 1 is pleasant to watch, 0 stands still, which makes screenshots repeatable. */
   speed?: number
   maxParallel?: number
   chromium?: 'installed' | 'missing'
   sessions?: Board[]
   hhAccounts?: Partial<HhAccount>[]
-  /** In the order of their start. */
+  /** The oldest first. */
   runs?: SeedRun[]
-  /** Anything else that the user has saved. */
+  /** Other saved data of the user. */
   saved?: Partial<
     Pick<UserState, 'filters' | 'serverBlacklist' | 'schedule' | 'linkedinLetter' | 'runSettings'>
   >
 }
 
-/** One situation, as both neighbours begin with it. */
+/** The data with which the local service and the local sidecar start. */
 export interface Scenario {
   service: ServiceScenario
   sidecar: SidecarScenario

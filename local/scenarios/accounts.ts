@@ -2,7 +2,7 @@ import { everyday } from './default'
 import { ANNA, MAIN_ACCOUNT, NEWCOMER } from './people'
 import type { Scenario } from './Scenario'
 
-/** Every state that an HH account on the server can be in. */
+/** HH accounts in every possible state. */
 export const accounts: Scenario = {
   ...everyday,
   service: {

@@ -43,7 +43,7 @@ const LONG_USED_ACCOUNT: HhAccountSeed = {
   },
 }
 
-/** A heavy user: three boards, runs on two of them, a long queue and a longer history. */
+/** A heavy user: three boards, two active runs, a long queue and a long history. */
 export const busy: Scenario = {
   service: {
     people: [{ ...ANNA, hhAccounts: [LONG_USED_ACCOUNT], usedElsewhere: { hh: 0, linkedin: 20, avito: 64 } }],

@@ -1,7 +1,7 @@
 import { everyday } from './default'
 import type { Scenario } from './Scenario'
 
-/** A run that can't go on without the user. */
+/** A run that waits for the user to solve a captcha. */
 export const captcha: Scenario = {
   service: everyday.service,
   sidecar: {

@@ -1,7 +1,7 @@
 import { ANNA, NEWCOMER } from './people'
 import type { Scenario } from './Scenario'
 
-/** An ordinary day: one run goes on, one waits for its turn, some are done; two boards are connected. */
+/** An ordinary day: two connected boards, one active run, one queued and some finished. */
 export const everyday: Scenario = {
   service: { people: [ANNA, NEWCOMER] },
   sidecar: {

@@ -1,7 +1,7 @@
 import { ANNA, QUIET_ACCOUNT } from './people'
 import type { Scenario } from './Scenario'
 
-/** Everything is connected and nothing has been done yet. */
+/** All boards are connected, and there are no runs yet. */
 export const empty: Scenario = {
   service: {
     people: [

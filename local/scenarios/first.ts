@@ -1,7 +1,7 @@
 import { NEWCOMER } from './people'
 import type { Scenario } from './Scenario'
 
-/** The first minute: no board is connected, and the browser for them is still to be downloaded. */
+/** A new user: no board is connected, and the browser that works on them is not downloaded yet. */
 export const first: Scenario = {
   service: { people: [NEWCOMER] },
   sidecar: { chromium: 'missing' },

@@ -21,7 +21,7 @@ const SCENARIOS: Record<string, Scenario> = {
   'server-captcha': serverCaptcha,
 }
 
-/** The situation of that name, in which the local service and the local sidecar begin. */
+/** Returns the scenario with that name, or throws an error that lists all names. */
 export function loadScenario(name: string): Scenario {
   const scenario = Object.hasOwn(SCENARIOS, name) ? SCENARIOS[name] : undefined
   if (!scenario)

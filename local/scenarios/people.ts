@@ -5,7 +5,7 @@ const HOUR_MS = 60 * 60 * 1000
 
 export const resume = (id: string, title: string) => ({ url: `https://hh.ru/resume/${id}`, title })
 
-/** Anna's account on HH before its first application. */
+/** An HH account without any applications. */
 export const QUIET_ACCOUNT: HhAccountSeed = {
   identity: 'anna.sokolova@example.com',
   displayName: 'Анна Соколова',
@@ -20,7 +20,7 @@ export const QUIET_ACCOUNT: HhAccountSeed = {
   ],
 }
 
-/** The same account after some weeks of use. */
+/** The same account after some weeks. */
 export const MAIN_ACCOUNT: HhAccountSeed = {
   ...QUIET_ACCOUNT,
   used: 34,
@@ -46,7 +46,7 @@ export const MAIN_ACCOUNT: HhAccountSeed = {
   },
 }
 
-/** Somebody who has used the application for weeks. */
+/** A user who has worked with the application for weeks. */
 export const ANNA: PersonSeed = {
   email: 'anna.sokolova@example.com',
   username: 'Анна Соколова',
@@ -75,5 +75,5 @@ export const ANNA: PersonSeed = {
   usedElsewhere: { hh: 0, linkedin: 3, avito: 7 },
 }
 
-/** Somebody who has never opened it before. */
+/** A new user. */
 export const NEWCOMER: PersonSeed = { email: 'novichok@example.com', username: 'Новый пользователь' }

@@ -8,13 +8,13 @@ const withRun = (run: RunSeed): Scenario => ({
   service: { people: [{ ...ANNA, run }, NEWCOMER] },
 })
 
-/** The server is in the middle of a run. */
+/** A server run is active. */
 export const serverRun = withRun({ query: 'аналитик данных', target: 40, processed: 12, queue: 0 })
 
-/** The server's run waits for a free place. */
+/** A server run is queued. */
 export const serverQueue = withRun({ query: 'аналитик данных', target: 20, queue: 12 })
 
-/** The server's run needs its user to read a picture. */
+/** A server run waits for the answer to a captcha. */
 export const serverCaptcha = withRun({
   query: 'аналитик данных',
   target: 20,

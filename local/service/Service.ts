@@ -7,7 +7,7 @@ import { TelegramLinks } from './identity/TelegramLinks'
 import { People } from './people'
 import type { ServiceScenario } from './scenario'
 
-/** What one run of the service knows; every endpoint works on it. */
+/** The service's state, shared by all endpoints. It lasts as long as the process. */
 export class Service {
   readonly clock = new Clock()
   readonly people: People
@@ -15,9 +15,9 @@ export class Service {
   readonly deviceCodes = new DeviceCodes(this.clock)
   readonly signInCodes = new OneTimeCodes(this.clock)
   readonly telegramLinks = new TelegramLinks(this.clock)
-  /** What users wrote to the team, the oldest first. */
+  /** Messages from users to the team, the oldest first. */
   readonly feedback: Feedback[] = []
-  /** The oldest desktop client that is still served, and where a newer one is found. */
+  /** The oldest supported version of the application, and where to download a newer one. */
   readonly release = { min_version: '1.0.0', download_url: 'https://zelvora.example/desktop' }
 
   constructor(scenario: ServiceScenario, tokenKey: Buffer) {

@@ -17,7 +17,7 @@ import { settingsEndpoints } from './settings/settingsEndpoints'
 import { vacancyCountEndpoints } from './settings/vacancyCountEndpoints'
 import { writingEndpoints } from './writing/writingEndpoints'
 
-/** Everything that is answered under `/api`; a page that needs more brings its endpoints with it. */
+/** All endpoints below `/api`. */
 export const apiEndpoints = (service: Service): Endpoint[] => [
   ...signInEndpoints(service),
   ...desktopEndpoints(service),

@@ -3,23 +3,21 @@ import { type Call, Refusal, Router } from '../shared/http'
 import type { Service } from './Service'
 
 /**
- * What tests and tools may ask of a running service, without a sign-in and from this machine only. Bodies are JSON,
- * and every key is optional unless it is said otherwise.
+ * Commands for tests and tools. They need no sign-in, and work from this computer only. Bodies are JSON; every key is
+ * optional unless marked as needed.
  *
- *   POST   /__control/faults    { path (needed), method, times, delayMs, status, body, headers, hang, drop, loseAnswer }:
- *                               trouble for the requests to come; `path` is exact, or closes with `*`
- *   GET    /__control/faults    the rules that still stand; DELETE drops them all
- *   GET    /__control/requests  what arrived: method, path, query, headers, body (?path=/api/settings narrows);
- *                               DELETE forgets it
- *   POST   /__control/token     { account, life }: { token, user_id } of the scenario's user, or of user `account`; with
- *                               `life` (seconds, negative for an expired one) a token of its own
- *   POST   /__control/set       { clockOffsetMs, minVersion, downloadUrl }; the moved clock also makes everything that
- *                               takes its time here happen at once
- *   POST   /__control/settings  changes the user's own settings (not the filters) past every check
- *   POST   /__control/device    { decision: "approve" | "decline", userCode, account }: decides a device code as the person
- *                               in front of the confirmation page does; without a code, the newest
- *   GET    /__control/feedback  { feedback }: what users wrote to the team
- *   GET    /__control/pictures  { hhLogin, run }: what the captchas that the user sees just now say
+ *   POST   /__control/faults    a `FaultRule` for later requests; GET lists the rules, DELETE removes them all
+ *   GET    /__control/requests  the received requests: method, path, query, headers, body; ?path=/api/settings selects
+ *                               some; DELETE clears the list
+ *   POST   /__control/token     { account, life }: returns { token, user_id } of the first user, or of the user with the
+ *                               id `account`; `life` in seconds makes a new token, expired if negative
+ *   POST   /__control/set       { clockOffsetMs, minVersion, downloadUrl }; moving the clock forward also ends all
+ *                               simulated waiting
+ *   POST   /__control/settings  changes the first user's settings (not the filters) without validation
+ *   POST   /__control/device    { decision: "approve" | "decline", userCode, account }: confirms a device sign-in as the
+ *                               user does in the browser; by default the newest
+ *   GET    /__control/feedback  { feedback }: the messages from users to the team
+ *   GET    /__control/pictures  { hhLogin, run }: the answers to the captchas that are shown now
  */
 export function controlRoutes(service: Service, faults: Faults): Router {
   const router = new Router()

@@ -12,7 +12,7 @@ import { identityWebsite } from './identity/identityWebsite'
 import { Service } from './Service'
 import { downloadWebsite } from './website/downloadWebsite'
 
-/** The service's front refuses larger bodies before the application sees them, with a page of its own. */
+/** Like a web server in front of the service, larger bodies are refused with an HTML page. */
 const MAX_BODY_BYTES = 10 * 1024 * 1024
 
 const CROSS_ORIGIN = {
@@ -35,7 +35,7 @@ export interface RunningService {
 export async function createService(options: {
   port?: number
   scenario?: string
-  /** Signs the sign-in tokens; without one, they end with this run. */
+  /** Signs the sign-in tokens. By default it is random, so tokens are invalid after a restart. */
   tokenKey?: Buffer
 }): Promise<RunningService> {
   const { port = 0, scenario = 'default', tokenKey = randomBytes(32) } = options
@@ -48,7 +48,7 @@ export async function createService(options: {
   async function handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
     if (answerCrossOrigin(request, response, CROSS_ORIGIN)) return
     if (Number(request.headers['content-length']) > MAX_BODY_BYTES) {
-      // Read to its end all the same: a browser that is cut off while it sends never sees the answer.
+      // Reads the whole body first: a browser that is cut off while sending never sees the answer.
       for await (const chunk of request) void chunk
       response.writeHead(413, { 'Content-Type': 'text/html' }).end('<h1>413 Request Entity Too Large</h1>')
       return
@@ -56,7 +56,7 @@ export async function createService(options: {
     const call = { ...openCall(request, response), body: await readBody(request) }
     const controlled = control.find(call.method, call.path)
     if (controlled) {
-      // A page must not reach these, whatever address it gave this machine.
+      // Refused to web pages, also to those whose own host name leads to this computer.
       if (request.headers.origin || !/^(127\.0\.0\.1|localhost)(:|$)/.test(request.headers.host ?? '')) {
         throw new Refusal(403, { detail: 'not for pages' })
       }
@@ -78,7 +78,7 @@ export async function createService(options: {
   }
 }
 
-/** JSON and form fields as objects, anything else as text; undefined when there is no body. */
+/** Returns JSON and form fields as objects, anything else as text, and undefined without a body. */
 async function readBody(request: IncomingMessage): Promise<unknown> {
   const text = (await readBytes(request, MAX_BODY_BYTES)).toString('utf8')
   const type = request.headers['content-type'] ?? ''

@@ -2,7 +2,7 @@ import { anything, oneOf, optional, text } from '../shared/fields'
 import { type Endpoint, endpoint, openEndpoint } from './http/endpoint'
 import type { Service } from './Service'
 
-/** Every usage event that is stored; the answer to any other name says that it was ignored. */
+/** The known usage events. All others are ignored, and the answer says so. */
 const USAGE_EVENTS = new Set([
   'onboarding_shown',
   'onboarding_done',
@@ -17,7 +17,7 @@ const USAGE_EVENTS = new Set([
   'manual_hh_action_opened',
 ])
 
-/** What serves the window as a whole: its version, the introduction and reports. */
+/** The minimum version, the introduction, usage events and error reports. */
 export function desktopEndpoints(service: Service): Endpoint[] {
   return [
     openEndpoint('GET /health', { anyClient: true, answer: () => ({ status: 'ok' }) }),

@@ -5,24 +5,23 @@ import { parseArgs } from 'node:util'
 import { createService } from './createService'
 
 /**
- * A small stand-in for the service's server, so that the application runs and is tested on one machine:
- * `node dist/service/service.js --port N [--scenario NAME]`. It prints `{"port":N}` when it listens.
+ * A small local version of the service, for development and tests:
+ * `node dist/service/service.js --port N [--scenario NAME]`. It prints `{"port":N}` when it is ready.
  *
- * `control.ts` lists what tests may ask of it, `hhLogin/jobBoard.ts` what to type to meet each turn of an HH sign-in,
- * and `../scenarios` holds the situations that it can start in.
+ * `control.ts` lists the commands for tests, `hhLogin/jobBoard.ts` the inputs that lead to each outcome of an HH
+ * sign-in, and `../scenarios` the data that it can start with.
  */
 
 const KEY_BYTES = 32
 
-/** Kept above the program's folder, which every build empties, so that a sign-in outlives a restart of the service. */
+/** Stored, so that users stay signed in when the service restarts. A build empties the program's own folder. */
 function tokenKey(): Buffer {
   const file = fileURLToPath(new URL('../service.key', import.meta.url))
   try {
-    // Fails when there is one already, also one that another start made a moment ago.
+    // Fails when the file exists, even if another process has created it just now.
     writeFileSync(file, randomBytes(KEY_BYTES), { mode: 0o600, flag: 'wx' })
   } catch {
-    if (!existsSync(file))
-      console.error('the key of the sign-in tokens can’t be kept: they end with this run')
+    if (!existsSync(file)) console.error('the key can’t be stored: sign-ins end with this process')
   }
   const key = existsSync(file) ? readFileSync(file) : randomBytes(KEY_BYTES)
   if (key.length !== KEY_BYTES) throw new Error(`${file} holds no key; delete it`)

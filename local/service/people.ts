@@ -15,38 +15,38 @@ interface SavedQuery {
   filter_area_codes: string
 }
 
-/** What stands by itself in a user's record. */
+/** The simple fields of a user's record. A scenario can set each of them. */
 interface Profile {
   username: string | null
   email: string | null
   telegramId: number | null
   linkedProviders: string[]
-  /** Whether the desktop introduction is recorded as done. */
+  /** Whether the user has finished the desktop introduction. */
   introDone: boolean
   notifications: { schedule_complete: boolean; new_vacancies: boolean }
   ownProvider: OwnProvider | null
   chatReplies: ChatReplies
   savedQueries: SavedQuery[]
-  /** Raising the resume on HH: by itself or not, at which UTC hours, and when it last happened. */
+  /** Raising the resume in HH's search: whether it is automatic, at which UTC hours, and the time of the last one. */
   boost: { enabled: boolean; hours: number[] | null; lastAt: number | null }
   /** Today's applications that belong to no HH account of the service, by job board. */
   usedElsewhere: Record<SentApplication['platform'], number>
-  /** Applications that the user's computers sent, in the order of their reports. */
+  /** Applications that sidecars sent for this user, the oldest first. */
   sentApplications: SentApplication[]
 }
 
-/** A user of the service, with all that the service keeps for them. */
+/** A user of the service, with everything that is stored for them. */
 export interface Person extends Profile {
   id: number
   settings: PersonSettings
   hhAccounts: HhAccounts
-  /** The latest run, going or over. */
+  /** The latest server run, active or finished. */
   run: ServerRun | null
-  /** The sign-in to an HH account that is open. */
+  /** The HH sign-in in progress. */
   hhLogin: HhLogin | null
 }
 
-/** What a scenario says of a user; the rest is as on the first day. */
+/** A user as a scenario describes them. Everything left out has the values of a new user. */
 export type PersonSeed = Partial<Profile> & {
   settings?: Partial<PersonSettings>
   hhAccounts?: HhAccountSeed[]
@@ -76,7 +76,7 @@ function createPerson(
     boost: { enabled: false, hours: null, lastAt: null },
     usedElsewhere: { hh: 0, linkedin: 0, avito: 0 },
     sentApplications: [],
-    // A scenario's lists are changed here, and the next service of the same process starts from them again.
+    // Copied, because one process can start several services from the same scenario.
     ...structuredClone(profile),
     settings: { ...FRESH_SETTINGS, ...settings },
     hhAccounts: accounts,
@@ -85,7 +85,7 @@ function createPerson(
   }
 }
 
-/** Everybody the service knows; the first is the one that a scenario is about. */
+/** All users. The first is the scenario's main user. */
 export class People {
   readonly #all: Person[]
 

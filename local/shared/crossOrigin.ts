@@ -1,16 +1,16 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 
-/** The window's page comes from files, so its origin is "null"; a development server has a loopback address. */
+/** The window's page is a file, whose origin is "null". A development server has a loopback address. */
 const MAY_READ = /^(null|http:\/\/(127\.0\.0\.1|localhost)(:\d+)?)$/
 
 interface CrossOriginOptions {
-  /** The headers that a page may send. */
+  /** Request headers that a page may send. */
   allowed: string[]
-  /** The headers of an answer that a page may read, beside the usual ones. */
+  /** Response headers that a page may read, besides the standard ones. */
   exposed?: string[]
 }
 
-/** Lets the window's page read the answers; true when the request was only the question whether it may. */
+/** Sets the CORS headers. Returns true for a preflight request, which is thereby answered. */
 export function answerCrossOrigin(
   request: IncomingMessage,
   response: ServerResponse,

@@ -2,17 +2,17 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { type Call, HANDLED, Refusal, type Router, sendJson } from './http'
 
 /**
- * Trouble that a test asks for: POST it to `/__control/faults`. It meets the next `times` requests that match
- * (every one, when absent), first delayed, then answered in one of the ways below, or let through.
+ * A fault for the next `times` matching requests, or for all of them without `times`. Tests post it to
+ * `/__control/faults`. A rule with nothing but a delay answers normally afterwards.
  */
 export interface FaultRule {
-  /** Any method when absent. */
+  /** Any method if left out. */
   method?: string
-  /** The exact path, or its beginning when it closes with `*`. */
+  /** The exact path, or its beginning followed by `*`. */
   path: string
   times?: number
   delayMs?: number
-  /** Answers with this status and JSON body in place of the real answer. */
+  /** Answers with this status and `body`, without carrying the request out. */
   status?: number
   body?: unknown
   headers?: Record<string, string>
@@ -24,7 +24,7 @@ export interface FaultRule {
   loseAnswer?: boolean
 }
 
-/** One request as it came, for tests that check what was sent. */
+/** A received request, for tests that check what was sent. */
 export interface SeenRequest {
   at: number
   method: string
@@ -36,7 +36,7 @@ export interface SeenRequest {
 
 const KEPT_REQUESTS = 500
 
-/** The trouble asked for, and the journal of what came; both neighbours put it before their own routes. */
+/** The fault rules and the log of received requests. The local service and the local sidecar both use it. */
 export class Faults {
   readonly #rules: (FaultRule & { id: number })[] = []
   readonly #seen: SeenRequest[] = []

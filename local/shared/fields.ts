@@ -1,8 +1,8 @@
 import { isRecord } from '../../shared/src/utils/isRecord'
 
 /**
- * What a request's body or query may hold. A shape names every key; an unknown key, a missing one and a value of
- * the wrong kind are each reported as one item of a validation list, the way the service words them.
+ * Validates the body or query of a request. A `Shape` lists all keys. Each unknown key, missing key and invalid value
+ * gives one `Problem`, in the service's format.
  */
 export interface Problem {
   loc: (string | number)[]
@@ -16,7 +16,7 @@ type Check = (value: unknown) => { type: string; msg: string; ctx?: Problem['ctx
 export interface Field<T> {
   check: Check
   required: boolean
-  /** Never there at run time: it only carries the type of the value. */
+  /** Never set. It only carries the type of the value. */
   value?: T
 }
 
@@ -93,21 +93,21 @@ export const listOf = <T>(item: Field<T>): Required<T[]> =>
     return null
   })
 
-/** The key is always there, and may hold null. */
+/** The key is required, but may be null. */
 export const nullable = <T>(inner: Field<T>): Required<T | null> =>
   field((value) => (value === null ? null : inner.check(value)))
 
 /** The key may be left out. */
 export const optional = <T>(inner: Field<T>): Optional<T> => ({ check: inner.check, required: false })
 
-/** Every problem of a JSON body, which has to be an object. */
+/** All problems of a JSON body, which must be an object. */
 export function problemsOfBody(shape: Shape, body: unknown): Problem[] {
   return isRecord(body)
     ? problemsOf(shape, body, 'body')
     : [{ loc: ['body'], type: 'missing', msg: 'A JSON object is expected' }]
 }
 
-/** Every problem of `values` against `shape`; `where` opens each item's path. */
+/** All problems of `values`. `where` is the first part of each problem's `loc`. */
 export function problemsOf(
   shape: Shape,
   values: Record<string, unknown>,

@@ -7,26 +7,26 @@ import {
 } from 'node:http'
 import type { AddressInfo } from 'node:net'
 
-/** One request, as a route's handler sees it. */
+/** A request, as a handler gets it. */
 export interface Call {
   method: string
   path: string
-  /** The values of the route's `:name` segments, decoded. */
+  /** The decoded values of the route's `:name` segments. */
   params: Record<string, string>
   query: URLSearchParams
   headers: IncomingHttpHeaders
-  /** The parsed JSON body, or undefined when there was none. */
+  /** The parsed JSON body, or undefined without one. */
   body: unknown
   request: IncomingMessage
   response: ServerResponse
 }
 
-/** What a handler returns becomes a 200 JSON answer; a handler that answered by itself returns `HANDLED`. */
+/** Returns the JSON of a 200 answer, or `HANDLED` if it has answered by itself. */
 export type Handler = (call: Call) => unknown
 
 export const HANDLED = Symbol('handled')
 
-/** Thrown by a handler: this status with this JSON body. */
+/** A handler throws it to answer with an error status and a JSON body. */
 export class Refusal extends Error {
   constructor(
     readonly status: number,
@@ -43,7 +43,7 @@ interface Route {
   handler: Handler
 }
 
-/** Routes by method and path; `:name` matches one segment, a closing `*` everything below. */
+/** Finds handlers by method and path. `:name` matches one segment, a final `*` all further ones. */
 export class Router {
   readonly #routes: Route[] = []
 
@@ -82,7 +82,7 @@ function matchSegments(segments: string[], parts: string[]): Record<string, stri
   return params
 }
 
-/** A request whose route and body are still to be read. */
+/** Creates a `Call` without `params` and `body`, which the caller adds. */
 export function openCall(request: IncomingMessage, response: ServerResponse): Call {
   const { method = 'GET', headers } = request
   const { pathname: path, searchParams: query } = new URL(request.url ?? '/', 'http://127.0.0.1')
@@ -100,7 +100,7 @@ export function sendJson(
   response.writeHead(status, { 'Content-Type': 'application/json; charset=utf-8', ...headers }).end(text)
 }
 
-/** The request's body as bytes; throws a 413 beyond `limit`. */
+/** Reads a body. Throws a 413 when it is larger than `limit`. */
 export async function readBytes(request: IncomingMessage, limit = 20 * 1024 * 1024): Promise<Buffer> {
   const chunks: Buffer[] = []
   let size = 0
@@ -125,7 +125,7 @@ export function parseJson(text: string): unknown {
   }
 }
 
-/** Listens on the loopback address; `port` 0 takes a free one. */
+/** Starts a server on the loopback address. With `port` 0 the system chooses a free port. */
 export async function listen(
   handle: (request: IncomingMessage, response: ServerResponse) => Promise<void>,
   port: number,
@@ -140,6 +140,8 @@ export async function listen(
       sendJson(response, 500, { detail: 'internal_error' })
     })
   })
+  // With the default of five seconds, a busy client often sends on a connection that is just being closed.
+  server.keepAliveTimeout = 60_000
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject).listen(port, '127.0.0.1', resolve)
   })

@@ -11,7 +11,7 @@ import { Pace } from './runs/Pace'
 import { StateFile } from './state/StateFile'
 import { type Board, isUnfinished, newUserState, type Task, type UserState } from './state/UserState'
 
-/** What one run of the sidecar knows; everything else works on it. */
+/** The sidecar's state and services, shared by all endpoints. */
 export class Sidecar {
   readonly events = new EventStream()
   readonly pace: Pace
@@ -20,10 +20,10 @@ export class Sidecar {
   readonly reports = new ApplicationReports(this)
   readonly windows: BoardWindows
   readonly apiOrigin: string
-  /** The folder of the state file; other files that the user may look into lie beside it. */
+  /** The folder of the state file and of other files for the user. */
   readonly folder: string
   readonly scenario: SidecarScenario
-  /** What keeps the browser busy outside the task scheduler. */
+  /** What uses the browser, apart from the scheduler's tasks. */
   browserUse: 'run' | 'review' | 'login' | 'tool' | null = null
 
   constructor(launch: LaunchArguments, scenario: SidecarScenario) {
@@ -45,7 +45,7 @@ export class Sidecar {
     }
   }
 
-  /** The signed-in user's own state; work that needs it is refused without a sign-in. */
+  /** The signed-in user's state. Throws a 401 without a sign-in. */
   get user(): UserState {
     const user = this.userOrNull
     if (!user) throw refuse(401, 'auth_required')
@@ -61,12 +61,12 @@ export class Sidecar {
     return ['run', 'review'].includes(this.browserUse ?? '') || !!this.userOrNull?.tasks.some(isUnfinished)
   }
 
-  /** Whether something works in the browser at this moment; waiting tasks don't. */
+  /** Whether the browser is in use now. Queued tasks don't count. */
   get isBrowserBusy(): boolean {
     return this.user.tasks.some(isRunning) || this.browserUse !== null
   }
 
-  /** Refuses a start on a board that can't be worked on now. */
+  /** Throws a 409 when the board is paused or not signed in to. */
   requireBoard(board: Board): void {
     if (this.user.paused.includes(board)) throw refuse(409, 'platform_paused')
     if (!this.user.sessions.includes(board)) throw refuse(409, `no_${board}_session`)

@@ -24,7 +24,7 @@ interface Parts {
   schedule: ScheduledStart
 }
 
-/** What a test may say about the run it means: a task, or whatever runs. */
+/** Without `task_id` the command is for the active run. */
 interface RunCommand {
   task_id?: string
   steps?: number
@@ -34,20 +34,20 @@ interface RunCommand {
 }
 
 /**
- * What tests and tools may ask of a running sidecar, with its `X-Local-Token`. Beside the faults and the journal of
- * requests that it shares with the local service:
+ * Commands for tests and tools, which need the `X-Local-Token`. `/__control/faults` and `/__control/requests` work as
+ * in the local service. Further ones:
  *
- *   POST   /__control/pace     { speed }: 1 as usual, 0 stands still
- *   POST   /__control/run      { task_id?, steps | ask: need | settle: "done" | "closed", or stop: reason }
- *   POST   /__control/events   { events: [...] } sends them as they are; { tasks, events: N } sends a burst;
- *                              { break: true } breaks every open stream
- *   POST   /__control/session  { renew | lose: true }: the service's sign-in token
+ *   POST   /__control/pace     { speed }: 1 is normal, 0 stops all work
+ *   POST   /__control/run      a `RunCommand`: do steps at once, ask for the user's help, give it, or stop the run
+ *   POST   /__control/events   { events: [...] } sends these; { tasks, events: N } sends N events of new tasks;
+ *                              { break: true } closes all event streams
+ *   POST   /__control/session  { renew | lose: true }: renews or drops the service's sign-in token
  *   POST   /__control/user     { sessions?, paused?, unconfirmed?, ... }: replaces parts of the user's state
- *   POST   /__control/login    { outcome: "ok" | "rejected" | "closed", login? }: ends the open board sign-in
- *   POST   /__control/browser  { chromium?, fail? }: whether it is there, and whether its next download breaks off
- *   POST   /__control/clock    { now }: the time that the LinkedIn schedule believes
- *   GET    /__control/windows  the windows that are open for the user; DELETE closes the newest
- *   POST   /__control/process  { ignore_signals?, crash? }
+ *   POST   /__control/login    { outcome: "ok" | "rejected" | "closed", login? }: finishes the current board sign-in
+ *   POST   /__control/browser  { chromium?, fail? }: whether it is installed, and whether the next download fails
+ *   POST   /__control/clock    { now }: sets the time for the LinkedIn schedule
+ *   GET    /__control/windows  the open board windows; DELETE closes the newest
+ *   POST   /__control/process  { ignore_signals?, crash? }: also returns the ids of the process and its worker
  */
 export function controlRoutes(routes: Router, parts: Parts): void {
   const { sidecar, life, scheduler, single, review, login, install, schedule } = parts

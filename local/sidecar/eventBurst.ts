@@ -4,7 +4,7 @@ import type { Sidecar } from './Sidecar'
 
 const EVENTS_PER_TURN = 100
 
-/** Many events over many tasks as fast as they go out, to see whether the window keeps up and loses none. */
+/** Sends many events of many tasks at full speed, to test whether the window keeps up and misses none. */
 export async function sendBurst(
   { events }: Sidecar,
   records: TaskRecords,

@@ -1,12 +1,12 @@
 import type { ServerResponse } from 'node:http'
 import { type Call, HANDLED } from '../shared/http'
 
-/** One message of the stream; the window tells them apart by `type`. */
+/** One message of the stream. */
 export type StreamEvent = { type: string } & Record<string, unknown>
 
 const PING_MS = 15_000
 
-/** The server-sent event stream: any number of listeners, each gets every message from its opening on. */
+/** Sends events to all connected windows. A new connection gets no earlier events. */
 export class EventStream {
   readonly #listeners = new Set<ServerResponse>()
 
@@ -30,7 +30,7 @@ export class EventStream {
     for (const listener of this.#listeners) listener.write(text)
   }
 
-  /** Breaks every open stream; the listeners connect again by themselves. */
+  /** Closes all connections. The windows connect again on their own. */
   breakAll(): void {
     for (const listener of this.#listeners) listener.destroy()
   }

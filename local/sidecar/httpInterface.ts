@@ -6,13 +6,13 @@ import { HANDLED, openCall, readJson, Refusal, Router, sendJson } from '../share
 
 const CROSS_ORIGIN = { allowed: ['Content-Type', 'X-Local-Token'] }
 
-/** The way of every request: CORS, the token, trouble that a test asked for, then its route. */
+/** Handles all requests: CORS, the access token, faults for tests, then the route's handler. */
 export class HttpInterface {
   readonly routes = new Router()
   readonly #faults = new Faults()
   readonly #token: Buffer
 
-  /** Pages for the system's browser, which has no token: each guards itself. */
+  /** Pages for the system's browser, which sends no token. Each page has its own protection. */
   readonly #pages: Router
 
   constructor(token: string, pages: Router) {
@@ -30,7 +30,7 @@ export class HttpInterface {
       await page.handler({ ...call, params: page.params })
       return
     }
-    // A stream's opener cannot send headers, so there, and only there, the token rides in the query.
+    // The browser's event source can't send headers, so `/events`, and nothing else, takes the token from the query.
     const given = path === '/events' ? query.get('token') : headers['x-local-token']
     if (!this.#isToken(given)) throw new Refusal(401, { detail: 'invalid_local_token' })
 

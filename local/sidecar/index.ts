@@ -22,8 +22,8 @@ import { Sidecar } from './Sidecar'
 import { seedUser } from './state/seedUser'
 
 /**
- * A small stand-in for the program that drives the job boards. The application starts it as it starts the real one;
- * what it does to the boards is simulated, everything else is real.
+ * A small local version of the program that works on the job boards. The application starts it and talks to it in the
+ * same way as the real one. Only the boards are simulated.
  */
 const launch = parseLaunchArguments(process.argv.slice(2))
 const sidecar = new Sidecar(launch, loadScenario(process.env.ZELVORA_SCENARIO || 'first').sidecar)

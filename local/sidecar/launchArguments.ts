@@ -2,16 +2,16 @@ import { parseArgs } from 'node:util'
 
 export interface LaunchArguments {
   port: number
-  /** What every request must carry. */
+  /** Every request must send it. */
   token: string
-  /** The file that keeps the state from one start to the next. */
+  /** The path of the state file. */
   db: string
   apiOrigin: string
 }
 
 const DEFAULT_API_ORIGIN = 'http://127.0.0.1:4780'
 
-/** Throws on anything that the application does not pass, so that a changed call is noticed at once. */
+/** Throws an error for unknown arguments, so that a mistake in the application's call is noticed. */
 export function parseLaunchArguments(args: string[]): LaunchArguments {
   const { values } = parseArgs({
     args,
@@ -20,7 +20,7 @@ export function parseLaunchArguments(args: string[]): LaunchArguments {
       token: { type: 'string' },
       db: { type: 'string' },
       'api-origin': { type: 'string' },
-      // Where the real program keeps its browsers; there are none here.
+      // Accepted, but not used: no browser is installed here.
       'browsers-path': { type: 'string' },
     },
   })

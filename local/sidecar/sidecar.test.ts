@@ -43,7 +43,7 @@ const taskOf = async (sidecar: RunningSidecar, id: string) =>
 const windowsOf = async (sidecar: RunningSidecar) =>
   (await sidecar.call('GET', '/__control/windows')).body.windows as { url: string }[]
 
-/** Runs at full speed to the end and answers the finished task. */
+/** Runs a task to its end at full speed and returns it. */
 async function finish(sidecar: RunningSidecar, id: string) {
   await pace(sidecar, 500)
   await vi.waitFor(async () => expect((await taskOf(sidecar, id)).finished_at).toBeTruthy(), 5000)
@@ -187,7 +187,7 @@ it('leaves no search or run unfinished after a restart', async () => {
 
 it('finishes a run while nothing can be written, and writes it later', async () => {
   const first = await start()
-  // A folder in the way of the file's draft fails every write, as a full disk does.
+  // With a folder in place of the temporary file every write fails, as on a full disk.
   const obstacle = `${first.db}.tmp`
   mkdirSync(obstacle)
   const id = await create(first, applyTask('hh'))

@@ -13,7 +13,7 @@ async function openAccounts(scenario: string) {
     button,
     account: (name: string) => page.getByRole('listitem').filter({ hasText: name }),
     says: (text: string) => page.getByText(text).first().waitFor(),
-    /** Begins a sign-in by a code to this address, by the keyboard alone once it is open. */
+    /** Starts signing in with a code to this address, by keyboard. */
     async askForCode(address: string) {
       await button('Подключить аккаунт hh.ru').click()
       await button('Код на почту').waitFor()
@@ -119,7 +119,7 @@ it('warns before a switch that ends a run, shows a failed one as it is, and drop
   await until(async () => (await isActive('vk:id48210377')) === 1, 'the other account')
   expect(await openProfile()).toBe(settingsReads + 1)
 
-  // The run has ended with the switch, so the way back is free.
+  // Switching accounts has ended the run, so the user can switch back.
   await account('Основной').getByRole('button', { name: 'Выбрать' }).click()
   await until(async () => (await isActive('Основной')) === 1, 'the first account')
 })

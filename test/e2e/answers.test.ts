@@ -9,7 +9,7 @@ it('a check finds an employer’s questions; their answers survive reloads, and 
   const startedWith = async () => (await sentToSidecar(app, 'POST', '/tasks')).map(({ params }) => params)
   const button = (name: string) => page.getByRole('button', { name })
 
-  // The check, on employers' own sites too.
+  // Start a check that includes forms on employers' sites.
   await page.getByRole('radio', { name: /LinkedIn/ }).check()
   await page.getByLabel('Поисковый запрос').fill('Data Analyst')
   await page.getByLabel('Сколько вакансий').fill('20')
@@ -22,7 +22,7 @@ it('a check finds an employer’s questions; their answers survive reloads, and 
     { easy_apply_dry_run: true, external_apply: true, external_dry_run: true },
   ])
 
-  // Its questions show while the run goes on. What is typed outlives the reload at every step, and a change of pages.
+  // Questions appear during the run. Typed text survives their reloads, and a visit to another page.
   await control('run', { steps: 5 })
   await page.clock.fastForward(5000)
   const vacancy = page.getByRole('region', { name: 'Data Analyst — Growth Team' }).first()
@@ -36,7 +36,7 @@ it('a check finds an employer’s questions; their answers survive reloads, and 
   await vacancy.waitFor()
   expect(await years.inputValue()).toBe('7')
 
-  // By keyboard: Enter stores an answer and leads to the next question.
+  // Enter saves an answer and moves the focus to the next question.
   const send = vacancy.getByRole('button', { name: 'Продолжить и отправить' })
   expect(await send.isDisabled()).toBe(true)
   await years.press('Enter')
@@ -66,7 +66,7 @@ it('a check finds an employer’s questions; their answers survive reloads, and 
     }),
   )
 
-  // A form that could not be read: its picture goes to support.
+  // Send the screenshot of a form that could not be read to support.
   await page.getByRole('link', { name: 'Запуск', exact: true }).click()
   await button('Отправить отчёт').first().click()
   await page.getByText('Отчёт отправлен, № 1').first().waitFor()

@@ -4,7 +4,7 @@ import { settled } from '../../scripts/lib/settled.mjs'
 import { shownTexts } from '../../scripts/lib/shownTexts.mjs'
 import { openApp } from './harness/openApp'
 
-/** The texts that the window itself writes. What the neighbours' data says as well proves nothing. */
+/** Texts of the window that don't also occur in the data of the local service and sidecar. */
 function ownTexts(): Set<string> {
   const texts = new Set<string>()
   for (const { key, translated } of textsBelow(WINDOW)) {
@@ -18,7 +18,7 @@ it('shows no Russian text of its own in an English window', { timeout: 90_000 },
   const { page } = await openApp({ lang: 'en' })
   const own = ownTexts()
   const russian = new Set<string>()
-  // Every page that links lead to, from the first one on; the list grows while it is walked.
+  // Visits every page that links lead to. The list grows during the loop.
   const pages = new Set(['#/'])
   for (const address of pages) {
     await page.evaluate(`location.hash = ${JSON.stringify(address)}`)

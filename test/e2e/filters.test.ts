@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { type App, openApp, sentToSidecar } from './harness/openApp'
 
-/** What an earlier version of the application may have left with the sidecar. */
+/** Filters that an earlier version of the application may have stored. */
 async function store(app: App, board: string, filters: unknown) {
   await app.page.getByText('Вход сохранён').first().waitFor()
   await app.sidecar(`/filters?platform=${board}`, { method: 'PUT', body: JSON.stringify(filters) })

@@ -5,13 +5,13 @@ import type { App } from './harness/openApp'
 
 let app: App
 let page: Page
-/** Code that the window can't read, or reads otherwise, by the beginning of its file's name. */
+/** Script files that are missing or replaced, by the beginning of their name. */
 const files = new Map<string, 'missing' | { code: string }>()
 
 beforeAll(async () => {
   app = await launchApp({ env: { ZELVORA_SIDECAR_SPEED: '0' } })
   page = app.page
-  // From the next load of the page on.
+  // Takes effect when the page loads next.
   await page.route(/\.js$/, async (route) => {
     const name = route.request().url().split('/').at(-1) ?? ''
     const [, fate] = [...files].find(([start]) => name.startsWith(start)) ?? []
@@ -47,7 +47,7 @@ it('says once that the network, or the service, is away, and goes on when it is 
   await button('Повторить').click()
   await says('Обновляем ядро Zelvora.')
   await fetch(`${app.service.origin}/__control/faults`, { method: 'DELETE' })
-  // The return of the network is a reason to look at once.
+  // The window checks the service again as soon as the network returns.
   await page.context().setOffline(true)
   await page.context().setOffline(false)
   await gone('Обновляем ядро Zelvora.')
@@ -112,7 +112,7 @@ it('a small window keeps the whole sidebar within reach, and Tab in it does not 
 })
 
 it('a page that breaks while it is drawn leaves the frame alive', async () => {
-  // The importer asks for the page by a name that the bundler chose.
+  // The bundler has chosen the name of the page's export, so export it under every possible one.
   const names = ['default', ...'abcdefghijklmnopqrstuvwxyz'].map((name) => `page as ${name}`)
   files.set('LocalRunPage', {
     code: `const page = { render() { throw new Error('broken') } }; export { ${names.join()} }`,
@@ -125,7 +125,7 @@ it('a page that breaks while it is drawn leaves the frame alive', async () => {
 })
 
 it('starts in English once all of it is there, or in Russian until the window closes', async () => {
-  // The answer of the service would choose the language as well.
+  // Without this, the service's answer would set the language, too.
   await fault({ path: '/api/settings', hang: true })
   await page.evaluate('localStorage.setItem("zelvora_interface_language", "en")')
   files.set('part-3', 'missing')

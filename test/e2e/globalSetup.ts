@@ -1,4 +1,4 @@
 import { build } from '../../scripts/lib/build.mjs'
 
-/** Builds what changed once for all files: a build empties its folder, which would take it from a running window. */
+/** Builds once for all test files, because a build deletes files that running windows need. */
 export default () => build(['renderer', 'main', 'service', 'sidecar', 'fakeHost'])

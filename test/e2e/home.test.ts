@@ -9,7 +9,7 @@ async function openHome(scenario: string) {
   const board = (name: string) => page.getByRole('listitem').filter({ hasText: name })
   const says = (text: string | RegExp) => page.getByText(text).first().waitFor()
 
-  /** Begins the sign-in to a board; its window is open afterwards. */
+  /** Starts signing in to a board, and waits for the sign-in window. */
   async function openSignIn(name: string) {
     await board(name).getByRole('button').click()
     await until(async () => {
@@ -17,7 +17,7 @@ async function openHome(scenario: string) {
       return windows.some(({ title }) => title === `Вход в ${name}`)
     }, 'the sign-in window')
   }
-  /** Ends it in that window; the application asks about it every one and a half seconds. */
+  /** Finishes the sign-in. The application checks its state every 1.5 s. */
   async function endSignIn(outcome: object) {
     await control('login', outcome)
     await page.clock.fastForward(1500)
@@ -42,7 +42,7 @@ it('the first minute: browser, boards, first run', async () => {
   await page.clock.fastForward(1500)
   await says('Вход в Avito не завершён — попробуй ещё раз.')
 
-  // The download goes on while another page is open.
+  // The download continues while another page is open.
   await page.getByRole('link', { name: 'Воронка' }).click()
   await control('pace', { speed: 4 })
   await until(async () => {

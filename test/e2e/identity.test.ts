@@ -10,7 +10,7 @@ let app: App
 beforeAll(async () => {
   app = await launchApp({ env: browser.env })
   app.page.setDefaultTimeout(10_000)
-  // What the window asks for every few seconds comes at once when its time jumps.
+  // Moving the window's clock makes it poll at once.
   await app.page.clock.install()
 }, 120_000)
 afterAll(async () => {
@@ -24,13 +24,13 @@ const press = (name: string) => app.page.getByRole('button', { name, exact: true
 const call = (path: string, body?: object) => callService(app, path, body)
 const open = (route: string) => app.page.evaluate((hash) => void (location.hash = hash), route)
 
-/** Sends the form of the page that the application has opened in the system's browser. */
+/** Submits the form of the page that the application has opened in the system's browser. */
 async function answerPage(page: URL, answer: object): Promise<void> {
   const body = new URLSearchParams({ ...Object.fromEntries(page.searchParams), ...answer })
   await fetch(app.service.origin + page.pathname, { method: 'POST', body })
 }
 
-/** Opens the bot as the window offers it, and presses its buttons there. */
+/** Opens the bot from the window, and clicks buttons in it. */
 async function answerBot(...buttons: string[]): Promise<void> {
   await press('Открыть в Telegram')
   const bot = await browser.opened()
@@ -122,7 +122,7 @@ it('links a sign-in provider in the system’s browser, and shows it when the us
 it('follows a run on the server: queue, work, captcha and end; a window that comes back is current at once', async () => {
   const { page, service } = app
   const inWindow = await openStoreInWindow(page)
-  /** Moves the service's time and asks it. */
+  /** Moves the service's clock. */
   const stateAfter = async (clockOffsetMs: number): Promise<unknown> => {
     await service.control('/set', { clockOffsetMs })
     expect(await inWindow('serverRun.refreshApplyStatusNow()')).toBe(true)

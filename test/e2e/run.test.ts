@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import { until } from '../../scripts/lib/app.mjs'
 import { openApp } from './harness/openApp'
 
-/** The launch page, with runs that go on only when they are told to. */
+/** Opens the launch page. Runs stand still until the test moves them. */
 async function openLauncher(scenario: string) {
   const app = await openApp({ scenario, env: { ZELVORA_SIDECAR_SPEED: '0' } })
   await app.page.getByRole('link', { name: 'Запуск', exact: true }).click()
@@ -22,7 +22,7 @@ it('shows vacancies first, applies to those that stay ticked, asks for help, and
   await page.getByLabel('Сначала показать вакансии').check()
   await button(page, 'Найти вакансии').click()
   await page.getByText('Собираю вакансии').waitFor()
-  // The page shows it from the press on, the sidecar works from its request on.
+  // The page shows the run from the click on, before the sidecar has answered.
   await until(async () => (await stored('/review/status')).state === 'collecting', 'the collection')
   await control('run', { steps: 9 })
 
@@ -45,7 +45,7 @@ it('shows vacancies first, applies to those that stay ticked, asks for help, and
   const { applied } = (await stored('/run/status')).result as { applied: number }
   expect(applied).toBeGreaterThan(0)
   expect(await result.locator('dl').innerText()).toMatch(new RegExp(`^отклик\\S*\\s+${applied}\\s`))
-  // It stands below the form, so the page has gone there by itself.
+  // It is below the form, so the page has scrolled to it.
   const { y, height } = (await result.boundingBox())!
   expect(y + height).toBeLessThanOrEqual(await page.evaluate<number>('innerHeight'))
 })
@@ -90,7 +90,7 @@ it('stores exactly the schedule that was confirmed, and knows when it doesn’t 
     params: { query: 'Data Analyst', platform: 'linkedin', target_vacancies: 20 },
   })
 
-  // The sidecar is gone before it answers: nobody knows whether it has stored the new time.
+  // The sidecar ends before it answers, so the window can't know whether the new time is stored.
   await control('faults', { method: 'PUT', path: '/linkedin/schedule', hang: true })
   await page.getByLabel('Время (по часам').fill('11:45')
   await confirmation.check()

@@ -3,7 +3,7 @@ import { launchApp, until } from '../../scripts/lib/app.mjs'
 import { openStoreInWindow } from '../../scripts/lib/storeInWindow.mjs'
 import type { App } from './harness/openApp'
 
-/** The run store and the sign-in session in the application's real window, with the real host. */
+/** Tests the run store and the sign-in session in the real window, with the real host. */
 let app: App
 let inWindow: Awaited<ReturnType<typeof openStoreInWindow>>
 
@@ -16,7 +16,7 @@ const states = () => inWindow('store.tasks.map((task) => task.state)')
 
 beforeAll(async () => {
   app = await launchApp({ scenario: 'empty' })
-  // The window's own store would want the same renewed token, and only one of them gets it.
+  // Otherwise the window's own store would compete for the renewed token.
   await app.page.route(/\.js$/, (route) => route.abort())
   await app.page.reload()
   inWindow = await openStoreInWindow(app.page)

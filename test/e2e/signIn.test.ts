@@ -78,7 +78,7 @@ it('a service without device codes signs in through the sidecar, which is put ba
   const sidecarToken = async () =>
     ((await app.sidecar('/auth/refresh', { method: 'POST' })) as { jwt: string | null }).jwt
 
-  // The sidecar asks about the token first, then the host.
+  // The sidecar checks the token first, then the host.
   await app.service.control('/faults', { path: '/api/auth/me', times: 1 })
   await app.service.control('/faults', { path: '/api/auth/me', times: 1, status: 403 })
   await confirm()
@@ -94,7 +94,7 @@ it('an expired token opens the sign-in page, until a slow sidecar brings its ren
   const { app, page, signInButton, sidebar, address } = await launch({})
   await sidebar.waitFor()
 
-  // Tokens are good for a day. The sidecar renews its own in time; the window can't hear of it at once.
+  // Tokens are valid for a day. The sidecar renews its own in time, which the window learns later.
   await app.control('faults', { path: '/auth/refresh', delayMs: 3000 })
   await app.service.control('/set', { clockOffsetMs: 23 * 60 * 60_000 })
   await app.control('session', { renew: true })

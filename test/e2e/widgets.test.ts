@@ -6,7 +6,7 @@ interface Sent {
   body: { request_id: string; screenshot?: string }
 }
 
-/** Puts a picture of random points into the clipboard, as a screenshot does: some three bytes for each of them. */
+/** Copies a picture of random points to the clipboard. It has about three bytes per point. */
 const COPY_PICTURE = `(async () => {
   const canvas = new OffscreenCanvas(1800, 1160)
   const context = canvas.getContext('2d')

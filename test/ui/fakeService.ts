@@ -2,10 +2,10 @@ import { vi } from 'vitest'
 
 export interface RecordedCall {
   method: string
-  /** With its query, without the origin. */
+  /** Path and query, without the origin. */
   path: string
   headers: Headers
-  /** Parsed when it was JSON. */
+  /** Parsed, if it was JSON. */
   body: unknown
   init: RequestInit
 }
@@ -13,8 +13,8 @@ export interface RecordedCall {
 type Answer = Response | object | Promise<Response | object>
 
 /**
- * Stands in for the network: answers every `fetch` and notes it. An object is a JSON answer, and a promise
- * that never settles a hung one, which the caller's signal can still end.
+ * Replaces `fetch`, and returns a list of all calls. `answer` returns a response, or an object for a JSON answer. With
+ * `HUNG` the call never ends, unless the caller aborts it.
  */
 export function fakeService(answer: (call: RecordedCall) => Answer = () => ({})): RecordedCall[] {
   const calls: RecordedCall[] = []

@@ -7,18 +7,18 @@ type Reply = (call: RecordedCall) => Response | object | Promise<Response | obje
 
 export const refusal = (status: number, detail?: string) => json(detail ? { detail } : {}, status)
 
-/** A sign-in token of the account; `mark` tells renewed ones apart. */
+/** Makes a sign-in token of an account. Different `mark`s give different tokens. */
 export function jwtOf(account: string, mark = '', exp = 4e9): string {
   const payload = btoa(JSON.stringify({ sub: account, exp, mark }))
   return `head.${payload}.sign`
 }
 
 /**
- * Stands in for host and sidecar: the bridge, the HTTP answers and the event stream. `on` holds the replies by
- * "METHOD /path", the query left out; whatever has none is answered with an empty object.
+ * Replaces the host's bridge and the sidecar with its event stream. `on` has the answers by "METHOD /path", without the
+ * query. All other requests get an empty object.
  */
 class FakeSidecar {
-  /** The token that the host stores, and the one that the sidecar holds. */
+  /** The host's sign-in token. The sidecar's is `jwt`. */
   hostToken: string | null
   jwt: string | null
   tasks: RawTask[] = []
@@ -82,7 +82,7 @@ class FakeSidecar {
     return this.#info
   }
 
-  /** The addresses of the open event streams. */
+  /** The paths of the open event streams. */
   get streams(): string[] {
     return [...this.#streams.keys()]
   }
@@ -92,20 +92,20 @@ class FakeSidecar {
     for (const stream of this.#streams.values()) stream.enqueue(new TextEncoder().encode(text))
   }
 
-  /** The sidecar ends: its streams break, and the host has none to name. */
+  /** Ends the sidecar: its event streams break, and the host has no sidecar. */
   stop(): void {
     this.#info = null
     for (const stream of this.#streams.values()) stream.error(new Error('broken'))
     this.#streams.clear()
   }
 
-  /** It is back, on a port and a token of its own. */
+  /** Starts it again, with a new port and a new token. */
   start(): void {
     this.#info = { port: 4802, token: 'second' }
     for (const listener of this.#listeners) listener({ state: 'ready', reason: 'ready', info: this.#info })
   }
 
-  /** The bodies that were sent to an address, its query included. */
+  /** The bodies of all requests to "METHOD /path?query". */
   sent(address: string): unknown[] {
     return this.calls.filter(({ method, path }) => `${method} ${path}` === address).map(({ body }) => body)
   }

@@ -7,5 +7,5 @@ import * as serverRun from '@shared/lib/applyStatusStore'
 setApiBase(API_ORIGIN)
 createApi(auth.getAuthHeader)
 
-/** For end-to-end tests: stores and a sign-in session of their own in the application's real window. */
+/** Gives end-to-end tests a separate store and sign-in session in the application's real window. */
 Object.assign(window, { storeInWindow: { auth, ...run, store: run.useRunStore(), serverRun } })

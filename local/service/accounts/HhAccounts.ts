@@ -1,7 +1,7 @@
 import { type Filters, FRESH_FILTERS } from '../settings/userSettings'
 
 export const MAX_HH_ACCOUNTS = 5
-/** How many applications one account may send in a rolling day. */
+/** How many applications one account may send within 24 hours. */
 export const ACCOUNT_BUDGET = 200
 
 export interface Resume {
@@ -9,11 +9,11 @@ export interface Resume {
   title: string
 }
 
-/** What has come of an account's applications. */
+/** Statistics of an account's applications. */
 export interface Activity {
   /** Applications of the last seven days, the oldest day first. */
   daily: number[]
-  /** Where the sent applications stand now. */
+  /** How many of the sent applications are in each state now. */
   funnel: Record<'sent' | 'viewed' | 'invited' | 'interview' | 'offer' | 'declined', number>
   skipped: number
   error: number
@@ -28,22 +28,22 @@ export const NO_ACTIVITY: Activity = {
   employers: [],
 }
 
-/** An account of the job board that is linked to a user, with what belongs to it alone. */
+/** An HH account that a user has linked, with the settings that belong to this account. */
 export interface HhAccount {
   id: number
   /** The user's own name for it. */
   label: string
-  /** How it signs in: an e-mail, phone digits, or an id behind its provider's prefix. */
+  /** An e-mail, a phone number's digits, or "provider:login". */
   identity: string
   displayName: string
   valid: boolean
-  /** The account that this one links a second time. */
+  /** The id of the account that this one duplicates. */
   duplicateOf: number | null
   pausedUntil: number | null
-  /** Applications counted in the running day. */
+  /** Applications within the last 24 hours. */
   used: number
   resumes: Resume[]
-  /** The board hides the resumes until their owner proves something there. */
+  /** The board hides the resumes until the user confirms something on its site. */
   resumesBlocked: boolean
   selectedResume: string | null
   filters: Filters
@@ -57,7 +57,7 @@ export type HhAccountSeed = Partial<Omit<HhAccount, 'id' | 'filters' | 'blacklis
   blacklist?: string[]
 }
 
-/** One user's linked accounts; at most one is active, and server runs and settings are its own. */
+/** A user's linked accounts. Server runs and account settings use the active one. */
 export class HhAccounts {
   #all: HhAccount[] = []
   #active: HhAccount | null = null
@@ -115,7 +115,7 @@ export class HhAccounts {
     this.#active = account
   }
 
-  /** When the active account goes, the next one that still works takes its place. */
+  /** Removes an account. If it was active, the next valid one becomes active. */
   remove(account: HhAccount): void {
     this.#all = this.#all.filter((other) => other !== account)
     if (this.#active === account) this.#active = this.#all.find((other) => other.valid) ?? null

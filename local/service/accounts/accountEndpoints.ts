@@ -6,7 +6,7 @@ import { ACCOUNT_BUDGET, type HhAccount } from './HhAccounts'
 
 const HOUR_MS = 60 * 60 * 1000
 
-/** The protective pause and the budget, as every answer that names an account gives them. */
+/** An account's pause and remaining applications, as the window reads them. */
 export function accountLimits(account: HhAccount, clock: Clock) {
   const { pausedUntil, used } = account
   const iso = (time: number) => new Date(time).toISOString()
@@ -35,12 +35,12 @@ function accountOf(person: Person, id: string | undefined): HhAccount {
   return account
 }
 
-/** The account that `hh_session_id` names, or the active one without it. */
+/** The account with the id `hh_session_id`, or the active one when no id is given. */
 export function chosenAccount(person: Person, id: string | undefined): HhAccount | null {
   return id === undefined ? person.hhAccounts.active : accountOf(person, id)
 }
 
-/** The user's HH accounts: the list, the active one, names, removal, and their resumes. */
+/** The user's HH accounts and their resumes. */
 export function accountEndpoints(clock: Clock): Endpoint[] {
   return [
     endpoint('GET /hh/sessions', {

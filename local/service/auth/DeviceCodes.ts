@@ -4,7 +4,7 @@ import type { Clock } from '../clock'
 export const DEVICE_POLL_SECONDS = 2
 export const DEVICE_LIFE_SECONDS = 600
 
-/** Without the letters and digits that people mistake for one another. */
+/** Without characters that look alike, such as 0 and O. */
 const ALPHABET = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789'
 
 interface DeviceCode {
@@ -21,7 +21,7 @@ export type DevicePoll =
   | { status: 'expired' }
   | { status: 'approved'; personId: number }
 
-/** The pairs of codes of a device sign-in: one that the application polls with, one that a person confirms. */
+/** Device sign-ins. Each has a device code, with which the application polls, and a user code, which the user confirms. */
 export class DeviceCodes {
   readonly #clock: Clock
   readonly #open = new Map<string, DeviceCode>()
@@ -38,7 +38,7 @@ export class DeviceCodes {
     return { deviceCode, userCode }
   }
 
-  /** An approved code is good for one answer; an unknown one counts as expired. */
+  /** Returns an approval only once. Unknown codes count as expired. */
   poll(deviceCode: string): DevicePoll {
     const code = this.#open.get(deviceCode)
     const now = this.#clock.now()
@@ -55,12 +55,12 @@ export class DeviceCodes {
     return { status: tooSoon ? 'slow_down' : 'pending' }
   }
 
-  /** The newest code that still waits for a person. */
+  /** The newest user code that is not confirmed yet. */
   get newestUserCode(): string | null {
     return [...this.#open.values()].filter((code) => this.#waits(code)).at(-1)?.userCode ?? null
   }
 
-  /** What the person decided, null being a refusal; false when the code waits for nobody. */
+  /** Approves a code for a user, or declines it when `personId` is null. Returns false when no such code is waiting. */
   decide(userCode: string, personId: number | null): boolean {
     const typed = userCode.replaceAll(/[\s-]/g, '').toUpperCase()
     const code = [...this.#open.values()].find((open) => open.userCode === typed && this.#waits(open))

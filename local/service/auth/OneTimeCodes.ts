@@ -3,7 +3,7 @@ import type { Clock } from '../clock'
 
 const LIFE_MS = 5 * 60 * 1000
 
-/** Codes that stand for a finished browser sign-in until the application exchanges them, once. */
+/** Codes that the browser brings back from a finished sign-in. Each can be exchanged for a token once. */
 export class OneTimeCodes {
   readonly #clock: Clock
   readonly #open = new Map<string, { personId: number; until: number }>()

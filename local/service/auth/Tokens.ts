@@ -13,7 +13,7 @@ interface Payload {
 
 export type Verdict = { personId: number } | { refused: 'token_expired' | 'token_revoked' | 'token_invalid' }
 
-/** The sign-in tokens: signed, good for a day, and revocable one by one. */
+/** Sign-in tokens. They are signed, valid for a day, and can be revoked one by one. */
 export class Tokens {
   readonly #key: Buffer
   readonly #clock: Clock

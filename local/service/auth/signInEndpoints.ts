@@ -5,7 +5,7 @@ import { DEVICE_LIFE_SECONDS, DEVICE_POLL_SECONDS } from './DeviceCodes'
 
 export const bearerToken = (header: string | undefined) => /^Bearer (\S+)$/.exec(header ?? '')?.[1] ?? null
 
-/** How the application signs in and out. The person's own part happens on the pages of `signInWebsite`. */
+/** Signing in and out. `signInWebsite` has the pages on which the user confirms it. */
 export function signInEndpoints(service: Service): Endpoint[] {
   const { deviceCodes, signInCodes, tokens } = service
   return [
@@ -38,7 +38,7 @@ export function signInEndpoints(service: Service): Endpoint[] {
         return { token: tokens.issue(personId) }
       },
     }),
-    /** The sidecar renews its token here; the older one stays good until its own end. */
+    /** Called by the sidecar. The old token stays valid until it expires. */
     endpoint('POST /auth/refresh', {
       anyClient: true,
       answer: (_, person) => ({ token: tokens.issue(person.id) }),

@@ -4,7 +4,7 @@ import type { Person } from '../people'
 import type { Service } from '../Service'
 import { buttonForm, formValue, paragraph, redirect, sendPage } from '../website/pages'
 
-/** Whom to sign in, and what to do about it. */
+/** A form with a choice of accounts and the buttons that approve or decline. */
 function decisionForm(
   action: string,
   hidden: Record<string, string>,
@@ -39,21 +39,21 @@ function codeForm(userCode: string | null, people: readonly Person[]): string {
       )
 }
 
-/** The port of the sidecar that waits for the browser, or null when it can't be one. */
+/** The sidecar's port from a request, or null when it is not a valid port. */
 function sidecarPort(value: string | null): number | null {
   const port = /^\d{4,5}$/.test(value ?? '') ? Number(value) : 0
   return port >= 1024 && port <= 65_535 ? port : null
 }
 
 /**
- * What a person sees in the browser during a sign-in: `/link` confirms a device code, and the provider's page sends
- * the browser back to the sidecar, to `/oauth/callback` with `code`, or with `error` after a refusal. A test posts
- * the same forms: `user_code`, `account` (a user id) and `decision` ("approve" or "decline").
+ * The browser pages of a sign-in. `/link` confirms a device code. The provider's page redirects to the sidecar's
+ * `/oauth/callback`, with `code` or `error`. Tests post the same forms: `user_code`, `account` (a user id) and
+ * `decision` ("approve" or "decline").
  */
 export function signInWebsite(service: Service): Router {
   const { deviceCodes, people, signInCodes } = service
 
-  /** The chosen account, null for "it's not me". */
+  /** The id of the chosen account, or null when the user declined. */
   const decision = (call: Call) => {
     if (formValue(call, 'decision') !== 'approve') return null
     return people.byId(Number(formValue(call, 'account')))?.id ?? people.first.id

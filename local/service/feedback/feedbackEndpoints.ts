@@ -3,7 +3,7 @@ import { type Endpoint, endpoint } from '../http/endpoint'
 import type { Service } from '../Service'
 import { picture } from './picture'
 
-/** What a user wrote to the team. */
+/** A message from a user to the team. */
 export interface Feedback {
   id: number
   personId: number
@@ -19,7 +19,7 @@ export function feedbackEndpoints({ feedback }: Service): Endpoint[] {
   return [
     endpoint('POST /feedback', {
       body: {
-        // The last is the sidecar's, with the picture of a form that it could not read.
+        // The sidecar sends the last one, with a screenshot of a form that it could not read.
         source: oneOf('desktop_widget', 'desktop_error', 'linkedin_diagnostics'),
         message: text({ max: 2000, pattern: /^\S(.*\S)?$/s }),
         context: optional(record()),
@@ -28,7 +28,7 @@ export function feedbackEndpoints({ feedback }: Service): Endpoint[] {
       },
       answer: ({ body }, { id: personId }) => {
         const { source, message, context = null, screenshot = null, request_id: requestId } = body
-        // Repeated after an answer that got lost, a message counts once.
+        // The window sends a message again when it got no answer.
         const known = feedback.find((each) => each.personId === personId && each.requestId === requestId)
         if (known) return { ok: true, id: known.id }
         const id = feedback.length + 1

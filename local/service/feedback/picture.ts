@@ -8,7 +8,7 @@ const SIGNATURES: Record<string, RegExp> = {
   'image/webp': /^RIFF.{4}WEBP/s,
 }
 
-/** A data URL of a picture that is what it says it is. */
+/** A data URL of a picture whose content matches its type. */
 export const picture = (): Field<string> & { required: true } => ({
   required: true,
   check(value) {

@@ -6,10 +6,10 @@ import { boardIdentity, codeNote, isEmail, REFUSALS, resumesOf, SENT_CODE, troub
 
 export type Provider = 'vk' | 'mail' | 'ok'
 
-/** What the board waits for next; "over" once the sign-in has ended in any way. */
+/** The input that is expected next. "over" means that the sign-in has succeeded, failed or been cancelled. */
 type Step = 'method' | 'password' | 'code' | 'provider_login' | 'provider_password' | 'provider_code' | 'over'
 
-/** A step of the protected browser on the board's pages. */
+/** How long the board's page takes to react. */
 const PAGE_MS = 400
 const SLOW_MS = 120_000
 const CAPTCHA_WAIT_MS = 30_000
@@ -19,9 +19,9 @@ const MAX_WRONG_CODES = 5
 
 export const refused = (error: string) => ({ ok: false, error, message: REFUSALS[error] ?? error })
 
-/** One sign-in to an HH account, from its start to its end; `jobBoard` tells how to meet each of its turns. */
+/** One sign-in to an HH account. `jobBoard.ts` lists the inputs that lead to each outcome. */
 export class HhLogin {
-  /** The picture that the board shows just now. */
+  /** The captcha that the board shows now. */
   captcha: Captcha | null = null
   #step: Step = 'method'
   #identity: string | null = null
@@ -32,9 +32,9 @@ export class HhLogin {
   constructor(
     private readonly clock: Clock,
     private readonly person: Person,
-    /** The account that is signed in again, for a re-login. */
+    /** The account whose session is to be renewed; null for a new account. */
     private readonly renewed: HhAccount | null,
-    /** Makes the token with which the data of another profile is moved here. */
+    /** Returns a token with which the user can take over the data of another profile. */
     private readonly offerTransfer: (identity: string) => string,
   ) {}
 
@@ -124,7 +124,7 @@ export class HhLogin {
     return this.#wrongCode(code) ?? this.#finish()
   }
 
-  /** Somebody scans the picture some seconds after it is shown. */
+  /** Pretends that the QR code is scanned half a minute after it was shown. */
   checkQr() {
     if (this.#step === 'over') return refused('no_session')
     const shown = this.#provider === 'vk' && this.#step === 'provider_login'
@@ -134,13 +134,13 @@ export class HhLogin {
     return answer.ok ? { ...answer, done: true } : answer
   }
 
-  /** A right answer lets the waiting request go on; a wrong one brings the next picture. */
+  /** The right answer resumes the waiting request. A wrong one changes the picture. */
   answerCaptcha(answer: string): void {
     if (this.captcha?.text === answer) this.captcha = null
     else this.captcha?.renew()
   }
 
-  /** Waits as the board makes one wait, and gives the refusal that ends the step, if there is one. */
+  /** Waits for the board's page. Returns an error when the step can't continue, else null. */
   async #openPage(identity: string | null) {
     await this.#wait(PAGE_MS)
     const trouble = identity && troubleOf(identity)

@@ -9,9 +9,9 @@ const login = { login: text({ min: 1, max: 254 }) }
 const code = { code: text({ min: 1, max: 16 }) }
 const password = { password: text({ min: 1, max: 256 }) }
 
-/** The steps of a sign-in to an HH account. Each user has one at a time, and a new start replaces it. */
+/** The steps of an HH sign-in. A user has one at a time: a new one replaces it. */
 export function hhLoginEndpoints({ clock, telegramLinks }: Service): Endpoint[] {
-  /** Runs a step on the open sign-in, or says that there is none. */
+  /** Runs a step of the current sign-in, or refuses when there is none. */
   const step = ({ hhLogin }: Person, work: (open: HhLogin) => unknown) =>
     hhLogin ? work(hhLogin) : refused('no_session')
 

@@ -1,21 +1,21 @@
 /**
- * How the job board behaves at a sign-in, so that a person or a test can walk through every turn of it.
+ * How the job board reacts to a sign-in. What is typed decides, so that users and tests can reach every outcome.
  *
- * The code that it sends is always 1234. The password "wrong" is refused, the password "code" asks for a code as
- * well, and every other one fits. At a provider the login or password "wrong" is refused.
+ * The code is always 1234. The password "wrong" is refused, the password "code" needs a code as well, and any other is
+ * accepted. A provider refuses the login "wrong" and the password "wrong".
  *
- * An e-mail or login that contains one of these words, or a phone number that ends with its number, meets trouble:
+ * An e-mail or login that contains one of these words, or a phone number that ends with its number, causes a problem:
  *
- *   captcha     01  the request waits until the picture is read, or half a minute; the picture changes meanwhile
+ *   captcha     01  the request waits for the captcha's answer, for at most half a minute
  *   slow        02  the request takes two minutes
- *   blocked     03  the protection blocks the sign-in
+ *   blocked     03  the board takes the sign-in for a robot's
  *   nocode      04  no code is sent
  *   rejected    05  the finished sign-in is rejected
  *   telegram    06  the account belongs to a profile made in Telegram, whose data can be moved
  *   full        07  the user has as many accounts as allowed
- *   unverified  08  a repeated sign-in can't be told to be the same account's
+ *   unverified  08  a repeated sign-in can't be matched to the account
  *
- * An account that is new here has one resume, or none when its name contains "noresume".
+ * A new account has one resume, or none when its login contains "noresume".
  */
 const TROUBLES = [
   'captcha',
@@ -36,7 +36,7 @@ const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
 
 export const isEmail = (login: string) => EMAIL.test(login)
 
-/** An e-mail in small letters or a phone number's digits; null for anything else. */
+/** Returns an e-mail in lower case, a phone number's digits, or null for anything else. */
 export function boardIdentity(login: string): string | null {
   const trimmed = login.trim()
   if (isEmail(trimmed)) return trimmed.toLowerCase()
@@ -54,13 +54,13 @@ export const resumesOf = (identity: string) =>
     ? []
     : [{ url: 'https://hh.ru/resume/5d90be17ff0b7e51', title: 'Менеджер проектов' }]
 
-/** The board's own note on where the code went, with the buttons that stand beside it on its page. */
+/** The board's text about where it sent the code. As on its page, the texts of the buttons follow. */
 export function codeNote(identity: string): string {
   const where = isEmail(identity) ? `Отправили письмо на ${identity}` : `Код придёт в SMS на +${identity}`
   return `${where}.|Изменить|Отправить код повторно`
 }
 
-/** What the user reads when the board, or the service, refuses. */
+/** The message for each error code. */
 export const REFUSALS: Record<string, string> = {
   invalid_identifier: 'Такого адреса или номера нет на HH. Проверь, нет ли опечатки.',
   wrong_code: 'Неверный код. Проверь его и введи ещё раз.',

@@ -53,7 +53,7 @@ function dashboard(person: Person, clock: Clock) {
   }
 }
 
-/** What home, the launch page and the filter panels read at a glance. */
+/** Figures, limits and saved searches for the home page, the launch page and the filter panels. */
 export function homeEndpoints(clock: Clock): Endpoint[] {
   return [
     endpoint('GET /dashboard', { anyClient: true, answer: (_, person) => dashboard(person, clock) }),

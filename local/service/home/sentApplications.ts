@@ -38,7 +38,7 @@ export function sentApplicationEndpoints(): Endpoint[] {
   ]
 }
 
-/** An account's activity together with what the user's computers sent. */
+/** Adds the applications that sidecars sent to an account's activity. */
 export function withSent(activity: Activity, sent: SentApplication[], clock: Clock): Activity {
   const daily = [...activity.daily]
   const employers = new Map(activity.employers.map(({ name, count }) => [name, count]))

@@ -7,7 +7,7 @@ import { Operations } from './operations'
 
 const METHODS = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE']
 
-/** The JSON API: finds the endpoint, and checks who asks and with what before it answers. */
+/** Finds the endpoint of a request, and checks the sign-in and the client's headers before it runs. */
 export class Api {
   readonly #service: Service
   readonly #router = new Router()
@@ -29,7 +29,7 @@ export class Api {
   }
 
   #run(endpoint: Endpoint, call: Call): unknown {
-    const person = endpoint.signedIn ? this.#whoAsks(call) : null
+    const person = endpoint.signedIn ? this.#authenticate(call) : null
     checkClient(endpoint, call)
     const work = () => endpoint.answer(call, person)
     return endpoint.operation && person
@@ -37,7 +37,7 @@ export class Api {
       : work()
   }
 
-  #whoAsks({ headers }: Call): Person {
+  #authenticate({ headers }: Call): Person {
     const token = bearerToken(headers.authorization)
     const verdict = token ? this.#service.tokens.check(token) : { refused: 'token_missing' }
     const person = 'personId' in verdict ? this.#service.people.byId(verdict.personId) : null

@@ -8,16 +8,16 @@ export interface Request<B extends Shape, Q extends Shape> extends Omit<Call, 'b
 }
 
 interface Spec<B extends Shape, Q extends Shape> {
-  /** The keys of the JSON body; without it the request must have none. */
+  /** The keys of the JSON body. When left out, a request with a body is refused. */
   body?: B
-  /** The query's keys; every value arrives as text. */
+  /** The keys of the query. All values are texts. */
   query?: Q
-  /** Also answered without the headers that name the client, which a few callers don't send. */
+  /** Accepts requests without an `X-Client-Platform` header, which a few callers don't send. */
   anyClient?: boolean
 }
 
 interface SignedInSpec<B extends Shape, Q extends Shape> extends Spec<B, Q> {
-  /** A costly operation: needs an `Idempotency-Key`, and a repeat joins the first call. */
+  /** Needs an `Idempotency-Key`; see `Operations`. */
   operation?: boolean | 'streamed'
   answer: (request: Request<B, Q>, person: Person) => unknown
 }
@@ -26,14 +26,14 @@ interface OpenSpec<B extends Shape, Q extends Shape> extends Spec<B, Q> {
   answer: (request: Request<B, Q>) => unknown
 }
 
-/** One method of one path of the API. `answer` gives the JSON of a 200, or `HANDLED`, or throws a `Refusal`. */
+/** One method of one path. `answer` returns the JSON of a 200, or `HANDLED`, or throws a `Refusal`. */
 export interface Endpoint {
   method: string
   path: string
   signedIn: boolean
   anyClient: boolean
   operation: boolean | 'streamed'
-  /** `person` is there whenever `signedIn` is set. */
+  /** `person` is null only when `signedIn` is false. */
   answer: (call: Call, person: Person | null) => unknown
 }
 
@@ -53,7 +53,7 @@ function read<B extends Shape, Q extends Shape>(call: Call, spec: Spec<B, Q>): R
   return { ...call, body: (call.body ?? {}) as Values<B>, query: query as Values<Q> }
 }
 
-/** An endpoint of a signed-in user; `address` is the method and the path below `/api`. */
+/** An endpoint that needs a sign-in. `address` is the method and the path below `/api`. */
 export function endpoint<B extends Shape = Shape, Q extends Shape = Shape>(
   address: string,
   spec: SignedInSpec<B, Q>,
@@ -70,7 +70,7 @@ export function endpoint<B extends Shape = Shape, Q extends Shape = Shape>(
   }
 }
 
-/** An endpoint that answers anybody. */
+/** An endpoint that needs no sign-in. */
 export function openEndpoint<B extends Shape = Shape, Q extends Shape = Shape>(
   address: string,
   spec: OpenSpec<B, Q>,
@@ -84,6 +84,6 @@ export function openEndpoint<B extends Shape = Shape, Q extends Shape = Shape>(
   }
 }
 
-/** A refusal with a machine code and, when the user should read it, a message. */
+/** An error answer with a code and, if the user should read one, a message. */
 export const refuse = (status: number, error: string, message?: string, headers?: Record<string, string>) =>
   new Refusal(status, { detail: message ? { error, message } : error }, headers)

@@ -21,7 +21,7 @@ it('lets pages from files read its answers, and no website', async () => {
   expect(preflight.status).toBe(204)
   expect(preflight.headers.get('access-control-allow-headers')).toContain('Idempotency-Key')
 
-  // The tools' own door stays shut for every page.
+  // Commands for tests are refused to every page.
   const control = await fetch(`${service.origin}/__control/token`, { headers: { Origin: 'null' } })
   expect(control.status).toBe(403)
 })

@@ -4,10 +4,10 @@ import { HANDLED } from '../../shared/http'
 
 const BETWEEN_EVENTS_MS = 120
 
-/** What a streamed answer comes to when its reader left before the end. */
+/** Returned when the client disconnected before the end of the stream. */
 export const CUT_OFF = Symbol('cut off')
 
-/** Answers with one event for each value and the closing "[DONE]". */
+/** Streams one event per value, then "[DONE]". */
 export async function sendEvents(
   response: ServerResponse,
   values: Iterable<object>,

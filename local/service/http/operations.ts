@@ -13,8 +13,8 @@ interface Operation {
 const KEPT_OPERATIONS = 500
 
 /**
- * Costly operations by user, address and `Idempotency-Key`. A repeat with the same payload gets the first call's
- * outcome, finished or not; the same key for other work is refused. What failed can be tried again.
+ * Runs each costly operation once per user, address and `Idempotency-Key`. A repeated request waits for the first
+ * one's result. The same key with another body is refused. A failed operation can be repeated.
  */
 export class Operations {
   readonly #known = new Map<string, Operation>()
@@ -28,7 +28,7 @@ export class Operations {
       .digest('hex')
     const known = this.#known.get(id)
     if (known && known.payload !== payload) throw refuse(409, 'operation_conflict')
-    // A stream can't be given twice, so its repeat only learns how things stand.
+    // A stream can't be sent twice.
     if (known && streamed) {
       return { ok: false, error: known.settled ? 'operation_already_consumed' : 'operation_in_progress' }
     }

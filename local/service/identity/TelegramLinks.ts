@@ -5,7 +5,7 @@ import type { Person } from '../people'
 
 const LIFE_MS = 15 * 60 * 1000
 
-/** An HH account of a profile that was made in the bot; its data can move to the user who holds the token. */
+/** An HH account that belongs to a profile in the bot. `personId` may move its data to their own profile. */
 interface Transfer {
   personId: number
   identity: string
@@ -19,10 +19,10 @@ interface Link {
   message?: string
 }
 
-/** What the person presses in the bot. */
+/** The buttons of the bot. "start_taken" stands for "Start", clicked by somebody whose Telegram another user has linked. */
 export type BotButton = 'start' | 'start_taken' | 'merge' | 'cancel'
 
-/** The links into the Telegram bot, and what has come of each. */
+/** Links that open the Telegram bot, each with its current state. */
 export class TelegramLinks {
   readonly #clock: Clock
   readonly #links = new Map<string, Link>()
@@ -38,7 +38,7 @@ export class TelegramLinks {
     return token
   }
 
-  /** Gives the new link's token, or null when the transfer is not this user's, or unknown. */
+  /** Returns the new link's token, or null when the transfer token is unknown or another user's. */
   start(person: Person, transferToken: string | undefined): string | null {
     const transfer = transferToken === undefined ? null : this.#transfers.get(transferToken)
     if (transfer === undefined || (transfer && transfer.personId !== person.id)) return null
@@ -55,7 +55,7 @@ export class TelegramLinks {
     return { status: link.status, message: link.message }
   }
 
-  /** Does what the bot does at a button; false when the button fits nothing that is open. */
+  /** Handles a click in the bot. Returns false when the bot shows no such button. */
   press(token: string, button: BotButton): boolean {
     const link = this.#links.get(token)
     if (!link || link.until <= this.#clock.now()) return false
@@ -74,7 +74,7 @@ export class TelegramLinks {
     return button === 'merge' || button === 'cancel'
   }
 
-  /** The button that a person would see next; null once the link is settled. */
+  /** The main button that the bot shows now, or null when the link is finished. */
   asks(token: string): 'start' | 'merge' | null {
     const status = this.#links.get(token)?.status
     if (status === 'waiting') return 'start'

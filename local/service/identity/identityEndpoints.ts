@@ -8,7 +8,7 @@ const PROVIDERS = [
   { id: 'google', name: 'Google', enabled: false },
 ]
 
-/** Who is signed in, the providers that they can sign in with, and their Telegram. */
+/** The signed-in user, their sign-in providers and their Telegram link. */
 export function identityEndpoints({ signInCodes, telegramLinks }: Service): Endpoint[] {
   return [
     endpoint('GET /auth/me', {
@@ -44,7 +44,7 @@ export function identityEndpoints({ signInCodes, telegramLinks }: Service): Endp
       query: { token: text({ min: 1, max: 200 }) },
       answer: ({ query }, person) => telegramLinks.status(query.token, person),
     }),
-    /** An account that was made in Telegram stays on the Telegram side. */
+    /** Users without any other provider signed up in Telegram, so their account stays there. */
     endpoint('POST /auth/telegram-unlink', {
       answer: (_, person) => {
         if (person.telegramId === null) throw refuse(409, 'telegram_not_linked', 'Telegram не привязан.')

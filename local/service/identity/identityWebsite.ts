@@ -15,8 +15,8 @@ const BUTTONS: Record<'start' | 'merge', [BotButton, string][]> = {
 }
 
 /**
- * What opens outside the application when a provider or Telegram is linked. `/telegram` stands for the bot: a test
- * posts `start` (the link's token) and `button`, one of `BotButton`. `/provider` stands for a sign-in provider's page.
+ * The pages that open in the browser when the user links a provider or Telegram. `/telegram` stands for the bot: tests
+ * post `start` (the link's token) and `button` (a `BotButton`). `/provider` stands for a sign-in provider's page.
  */
 export function identityWebsite({ people, signInCodes, telegramLinks }: Service): Router {
   return new Router()

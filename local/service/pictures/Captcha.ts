@@ -2,7 +2,7 @@ import { createHash, randomInt } from 'node:crypto'
 import type { Clock } from '../clock'
 import { drawPng } from './png'
 
-/** Seven rows of five points for each digit, the leftmost point being the highest bit. */
+/** Seven rows of five points for each digit. The highest bit is the leftmost point. */
 const DIGITS = [
   [14, 17, 19, 21, 25, 17, 14],
   [4, 12, 4, 4, 4, 4, 14],
@@ -20,7 +20,7 @@ const POINT = 6
 const STEP = 7 * POINT
 const MARGIN = 18
 
-/** The digits, on a wave, behind two thin lines: a person reads them at once. */
+/** Draws the digits on a wave, with thin lines across. */
 function draw(text: string): string {
   const width = text.length * STEP + 2 * MARGIN
   const height = 7 * POINT + 2 * MARGIN
@@ -38,7 +38,7 @@ function draw(text: string): string {
   })
 }
 
-/** A picture to read, replaced by another one after a while, as the job board does under one's fingers. */
+/** A captcha. Like the job board's, its picture changes after a while. */
 export class Captcha {
   readonly #clock: Clock
   readonly #lifeMs: number
@@ -52,13 +52,13 @@ export class Captcha {
     this.renew()
   }
 
-  /** What the picture says. */
+  /** The right answer. */
   get text(): string {
     if (this.#clock.now() >= this.#until) this.renew()
     return this.#text
   }
 
-  /** The picture as a PNG in Base64, and a fingerprint that names it. */
+  /** The picture as a PNG in Base64, and its id. */
   get frame(): { image: string; id: string } {
     if (this.#clock.now() >= this.#until) this.renew()
     return { image: this.#image, id: createHash('sha256').update(this.#image).digest('hex').slice(0, 16) }

@@ -1,6 +1,6 @@
 import { crc32, deflateSync } from 'node:zlib'
 
-/** A small grey picture: `shade` gives the brightness of a point, 0 to 255. */
+/** Returns a greyscale PNG in Base64. `shade` returns the brightness of a point, 0 to 255. */
 export function drawPng(width: number, height: number, shade: (x: number, y: number) => number): string {
   const rows = Buffer.alloc((width + 1) * height)
   for (let y = 0; y < height; y++) {
@@ -9,7 +9,7 @@ export function drawPng(width: number, height: number, shade: (x: number, y: num
   const header = Buffer.alloc(13)
   header.writeUInt32BE(width, 0)
   header.writeUInt32BE(height, 4)
-  header.writeUInt8(8, 8) // Bits of a point; the zeros after it mean grey, deflate, no filter, no interlace.
+  header.writeUInt8(8, 8) // Bits per point. The zeros after it mean greyscale, deflate, no filter, no interlace.
   const signature = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a])
   return Buffer.concat([
     signature,

@@ -5,7 +5,7 @@ const SIDE = 25
 const SCALE = 7
 const BORDER = 4
 
-/** A picture that looks like the QR code of a text. Nobody has the provider's application here to scan it. */
+/** A picture that only looks like a QR code: nobody scans it here. */
 export function qrPicture(text: string): string {
   const noise = createHash('sha512').update(text).digest()
   const inked = (x: number, y: number): boolean => {

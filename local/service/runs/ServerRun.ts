@@ -5,18 +5,18 @@ import { Captcha } from '../pictures/Captcha'
 export interface RunSeed {
   query: string
   target: number
-  /** Places before it in the queue; each takes some seconds. */
+  /** How many runs are ahead of it in the queue. */
   queue?: number
-  /** Meets a captcha half-way. */
+  /** Whether a captcha interrupts it half-way. */
   captcha?: boolean
-  /** How many vacancies it has behind it when the service starts. */
+  /** How many vacancies are already processed when the service starts. */
   processed?: number
 }
 
 const PLACE_MS = 4000
 const VACANCY_MS = 2500
 const CAPTCHA_LIFE_MS = 60_000
-/** How long a captcha waits once nobody looks at it any more. */
+/** How long a captcha waits after the window has last asked for it. */
 const UNSEEN_MS = 4 * 60_000
 
 const VACANCIES = [
@@ -31,7 +31,7 @@ const VACANCIES = [
 
 type EndState = 'done' | 'cancelled' | 'failed'
 
-/** A run of applications: it goes on by the clock, and is worked out whenever somebody asks. */
+/** A simulated run on the server. It has no timers: each call works out from the clock how far it is. */
 export class ServerRun {
   readonly accountId: number
   #startedAt: number
@@ -91,7 +91,7 @@ export class ServerRun {
     }
   }
 
-  /** What the dashboard tells of the last run; null while it goes on. */
+  /** The dashboard's summary of the run, or null while it is active. */
   report() {
     if (this.alive || !this.#ended) return null
     const { state, at, processed } = this.#ended
@@ -112,7 +112,7 @@ export class ServerRun {
     }
   }
 
-  /** The picture that waits to be read. Asking for it also shows that somebody is there. */
+  /** The captcha's picture, if there is one. Each call keeps the captcha from timing out. */
   captchaFrame() {
     this.#goOn()
     this.#captchaSeen = this.clock.now()
@@ -123,7 +123,7 @@ export class ServerRun {
     return this.#captcha?.text ?? null
   }
 
-  /** False when the answer belongs to a picture that is gone. */
+  /** Returns false when the answer belongs to an earlier picture. */
   answerCaptcha(answer: string, frameId: string): boolean {
     this.#goOn()
     if (!this.#captcha || this.#captcha.frame.id !== frameId) return false
@@ -132,7 +132,7 @@ export class ServerRun {
       this.#captcha.renew()
       this.#captchaAttempt++
     } else {
-      // The time that the run stood still does not count as work.
+      // The wait for the answer does not count as work.
       this.#startedAt += this.clock.now() - this.#captchaSince
       this.#captcha = null
     }

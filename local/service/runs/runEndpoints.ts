@@ -3,7 +3,7 @@ import type { Clock } from '../clock'
 import { type Endpoint, endpoint, refuse } from '../http/endpoint'
 import { ServerRun } from './ServerRun'
 
-/** The server's own application runs: a start, the status, and the captcha that one meets. */
+/** Runs on the server: start, status, cancellation and captcha. */
 export function runEndpoints(clock: Clock): Endpoint[] {
   return [
     endpoint('POST /apply', {

@@ -2,8 +2,8 @@ import { text } from '../../shared/fields'
 import { type Endpoint, endpoint, refuse } from '../http/endpoint'
 
 /**
- * The job board's areas, as far as a local search needs them: id, name, the name to search for in English, and the id
- * of the surrounding area.
+ * Some of the job board's areas: id, name, English name (users can search by either), and the id of the surrounding
+ * area.
  */
 const AREAS: [id: number, name: string, english: string, parent?: number][] = [
   [113, 'Россия', 'Russia'],
@@ -88,7 +88,7 @@ function withParents(id: number): Node | undefined {
   return area && { id: String(id), text: area[1], parent: area[3] ? withParents(area[3]) : undefined }
 }
 
-/** Whether a name, or the rest of it from one of its words on, starts with the typed text. */
+/** Whether the typed text is the beginning of the name or of a later word in it. */
 const startsAnyWord = (name: string, typed: string) =>
   ` ${name.toLowerCase().replaceAll('-', ' ')}`.includes(` ${typed.replaceAll('-', ' ')}`)
 

@@ -12,7 +12,7 @@ function accountWithList(person: Person, id: string | undefined) {
   return account
 }
 
-/** The companies that get no applications, kept per HH account. */
+/** The companies that get no applications. Each HH account has its own list. */
 export function blacklistEndpoints(): Endpoint[] {
   return [
     endpoint('GET /blacklist', {

@@ -25,7 +25,7 @@ const MODELS = [
 
 export const isKnownModel = (id: string) => MODELS.some((model) => model.id === id)
 
-/** The user's own AI provider. The key itself is not kept: nothing here ever calls the provider. */
+/** The user's own AI provider. The key is not stored, because nothing here calls the provider. */
 export interface OwnProvider {
   endpoint: string
   model: string
@@ -42,7 +42,7 @@ const PROVIDER_FIELDS = {
 
 const FEATURES = { cover_letter: ['cover_letter'], resume_tools: ['roast', 'rewrite'], all_generation: ['*'] }
 
-/** What writes in place of a chosen model that is failing for a while, or has left the catalogue. */
+/** The model that is used. The default replaces a chosen one that is unavailable or no longer offered. */
 function effective(selected: string | null) {
   const model = MODELS.find(({ id }) => id === (selected ?? DEFAULT_MODEL))
   const failing = model?.temporarily_unavailable
@@ -60,7 +60,7 @@ function providerState({ ownProvider }: Person) {
   return { configured: true, ...rest, key_hint: keyHint }
 }
 
-/** Why a provider can't be used, or null. Its address must be one that a server may call with a key. */
+/** Returns why an address can't be used, or null. The key must travel encrypted. */
 function addressProblem(address: string): string | null {
   const url = URL.canParse(address) ? new URL(address) : null
   if (url?.protocol !== 'https:') return 'Адрес должен начинаться с https://'
@@ -99,7 +99,7 @@ export function modelEndpoints(): Endpoint[] {
         return providerState(person)
       },
     }),
-    /** A provider "answers" unless its key or model is called "wrong". */
+    /** Succeeds unless the key or the model is "wrong". */
     endpoint('POST /settings/llm-provider/test', {
       body: PROVIDER_FIELDS,
       answer: ({ body }, person) => {

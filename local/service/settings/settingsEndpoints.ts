@@ -62,14 +62,14 @@ const refusal = (reason: string, error: string): Refused => ({ ok: false, reason
 
 const NO_ACCOUNT = refusal('no_active_session', 'Подключите HH-аккаунт, чтобы сохранить фильтры')
 
-/** The part of a save that has to do with one group of keys. */
+/** The entries of `body` whose keys are in `fields`. */
 function pick<T extends object>(body: object, fields: T): Partial<Record<keyof T, unknown>> {
   return Object.fromEntries(Object.entries(body).filter(([key]) => Object.hasOwn(fields, key))) as Partial<
     Record<keyof T, unknown>
   >
 }
 
-/** An emptied letter or model is kept as none. */
+/** Saves the user's own settings. Returns a refusal when a model is unknown; the other keys are saved all the same. */
 function savePersonSettings(person: Person, changes: Partial<PersonSettings>): Refused | null {
   const saved = { ...changes }
   let refused: Refused | null = null
@@ -113,7 +113,7 @@ function saveResume({ hhAccounts }: Person, url: string | null, expectedAccount?
   return null
 }
 
-/** The settings record: filters and resume belong to the active HH account, the rest to the user. */
+/** The settings. Filters and the chosen resume belong to the active HH account, the rest to the user. */
 export function settingsEndpoints(): Endpoint[] {
   return [
     endpoint('GET /settings', {
@@ -124,7 +124,7 @@ export function settingsEndpoints(): Endpoint[] {
         hh_session_id: active?.id ?? null,
       }),
     }),
-    /** Keys that can be written are written, also when another one is refused. */
+    /** Saves every valid key, even when another one is refused. */
     endpoint('PUT /settings', {
       body: { ...FILTER_FIELDS, ...PERSON_FIELDS, ...RESUME_FIELDS },
       answer: ({ body }, person) => {

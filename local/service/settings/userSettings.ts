@@ -1,4 +1,4 @@
-/** What a user keeps apart from any HH account. */
+/** The settings that are the same for all HH accounts of a user. */
 export interface PersonSettings {
   apply_model: string | null
   llm_model: string | null
@@ -29,7 +29,7 @@ export const FRESH_SETTINGS: PersonSettings = {
   gender: '',
 }
 
-/** The search filters of one HH account, each key always there. */
+/** The search filters of one HH account. */
 export interface Filters {
   salary_min: number | null
   salary_max: number | null

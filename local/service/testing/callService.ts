@@ -3,13 +3,13 @@ import { createService, type RunningService } from '../createService'
 export interface Answer {
   status: number
   headers: Headers
-  // The tests read many shapes; each states what it expects.
+  // Each test checks the fields that it expects.
   body: Record<string, unknown>
 }
 
 export type TestService = Awaited<ReturnType<typeof startTestService>>
 
-/** A service of its own for one test file, and the calls that the application's window makes to it. */
+/** Starts a service for a test, and calls it as the application's window does. */
 export async function startTestService(scenario?: string) {
   const service: RunningService = await createService({ scenario })
   const origin = `http://127.0.0.1:${service.port}`
@@ -41,7 +41,7 @@ export async function startTestService(scenario?: string) {
       body: (json ? JSON.parse(text) : { text }) as Record<string, unknown>,
     }
   }
-  /** Asks for what `control.ts` lists. */
+  /** Sends one of the commands that `control.ts` lists. */
   async function control(path: string, body?: unknown): Promise<Record<string, unknown>> {
     const response = await fetch(`${origin}/__control${path}`, {
       method: body === undefined ? 'GET' : 'POST',

@@ -1,7 +1,7 @@
 import { Router } from '../../shared/http'
 import { paragraph, sendPage } from './pages'
 
-/** Where an application that is too old sends its user. */
+/** The download page, which opens when the application is too old. */
 export function downloadWebsite(): Router {
   return new Router().on('GET', '/desktop', (call) =>
     sendPage(

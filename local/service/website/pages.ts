@@ -1,7 +1,7 @@
 import { escapeHtml } from '../../shared/escapeHtml'
 import { type Call, HANDLED } from '../../shared/http'
 
-/** The look and the pieces of the small web pages that open in the system browser. */
+/** The building blocks of the pages that open in the system browser. */
 
 const STYLE = `
   :root { color-scheme: light dark; font: 16px/1.5 Inter, system-ui, sans-serif }
@@ -35,13 +35,13 @@ export function redirect({ response }: Call, address: string): typeof HANDLED {
 
 export const paragraph = (text: string) => `<p>${escapeHtml(text)}</p>`
 
-/** What a form sent under a name; empty when it sent nothing. */
+/** The value of a form field, or an empty text. */
 export function formValue({ body }: Call, name: string): string {
   const value = (body as Record<string, unknown> | undefined)?.[name]
   return typeof value === 'string' ? value : ''
 }
 
-/** A form whose buttons send one field with different values; the first button is the main one. */
+/** A form whose buttons send different values of one field. The first button looks like the main one. */
 export function buttonForm(
   action: string,
   hidden: Record<string, string>,

@@ -23,7 +23,7 @@ const review = (title: string) => [
   '## Что сделать сегодня\n\n1. Перепиши первый абзац.\n2. Добавь по одному результату к каждому месту работы.\n3. Убери «коммуникабельность».',
 ]
 
-/** Each event holds the whole text so far. */
+/** Yields the text as it grows. Each event has the whole text so far. */
 function* grow(paragraphs: string[]): Iterable<{ text: string }> {
   let written = ''
   for (const paragraph of paragraphs) {
@@ -36,7 +36,7 @@ function* grow(paragraphs: string[]): Iterable<{ text: string }> {
   }
 }
 
-/** What the AI writes: a letter in one answer, a review of the resume as a stream. */
+/** AI texts: a cover letter as one answer, a resume review as a stream. */
 export function writingEndpoints(clock: Clock): Endpoint[] {
   const titleOf = ({ hhAccounts: { active } }: Person, url?: string | null) =>
     (active?.resumes.find((resume) => resume.url === url) ?? active?.resumes[0])?.title

@@ -4,10 +4,10 @@ import { callService } from './serviceApi'
 
 const TIMEOUT_MS = 5000
 const RETRY_MS = 30_000
-/** Any other refusal is final. */
+/** After these errors a report is repeated. Other refusals are final. */
 const TRY_AGAIN = new Set([401, 408, 429])
 
-/** Reports each sent application to the service, which counts them. What can't be reported now is kept for later. */
+/** Reports each sent application to the service, which counts them. Unsent reports are stored and sent later. */
 export class ApplicationReports {
   readonly #sidecar: Sidecar
   #timer: NodeJS.Timeout | undefined
@@ -23,7 +23,7 @@ export class ApplicationReports {
     this.send()
   }
 
-  /** Starts to send what is not reported yet. */
+  /** Sends all stored reports in the background. */
   send(delayMs = 0): void {
     clearTimeout(this.#timer)
     this.#timer = setTimeout(() => void this.#sendAll(), delayMs).unref()

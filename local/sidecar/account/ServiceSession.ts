@@ -4,7 +4,7 @@ import { callService } from './serviceApi'
 
 const RENEW_BEFORE_MS = 10 * 60_000
 const WATCH_MS = 30_000
-/** A service that stays silent must not hold up what works without it. */
+/** Short, because the window waits, and most of it works without the service. */
 const CHECK_TIMEOUT_MS = 1000
 const START_TIMEOUT_MS = 3000
 
@@ -14,13 +14,13 @@ interface Signed {
 }
 
 /**
- * The service's sign-in token. It lives in memory only, so each start begins without one until the application
- * hands it over; from then on the session keeps it fresh by itself.
+ * The service's sign-in token. It is never stored: the application sends it after each start, and the session renews it
+ * before it expires.
  */
 export class ServiceSession {
   readonly #origin: string
   readonly #events: EventStream
-  /** True while something works for the signed-in user: the account can't change then. */
+  /** Whether a task or run of the user is unfinished. The account can't be changed until then. */
   readonly #isWorking: () => boolean
   #signed: Signed | null = null
 
@@ -54,13 +54,13 @@ export class ServiceSession {
     this.#signed = null
   }
 
-  /** The token for a call to the service. */
+  /** Returns the token, or throws a 401 without one. */
   token(): string {
     if (!this.#signed) throw new Refusal(401, { detail: 'auth_required' })
     return this.#signed.jwt
   }
 
-  /** Asks the service's leave to start a run. */
+  /** Throws a 409 unless the service confirms the sign-in. Called before each run. */
   async confirm(): Promise<void> {
     const me = await this.#call('/auth/me', this.token(), START_TIMEOUT_MS)
     if (me?.status === 401) {
@@ -70,7 +70,7 @@ export class ServiceSession {
     if (me?.status !== 200) throw new Refusal(409, { detail: 'server_error' })
   }
 
-  /** Renews the token when its end is near, or at once when `now` is set. */
+  /** Renews the token when it expires soon, or always when `now` is true. */
   async keepFresh(now = false): Promise<void> {
     const signed = this.#signed
     if (!signed || (!now && expiryOf(signed.jwt) - Date.now() > RENEW_BEFORE_MS)) return
@@ -85,7 +85,7 @@ export class ServiceSession {
     }
   }
 
-  /** The token is no good any more: the user has to sign in again. */
+  /** Drops an invalid token. The window then asks the user to sign in again. */
   lose(): void {
     this.#signed = null
     this.#events.send({ type: 'auth_required' })

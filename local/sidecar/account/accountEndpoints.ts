@@ -5,7 +5,7 @@ import { sendPage } from '../boards/BoardWindows'
 import { readBody, refuse } from '../body'
 import type { Sidecar } from '../Sidecar'
 
-/** The service's sign-in token: handed over, renewed, given back. `onSignedIn` runs after each new token. */
+/** Endpoints for the service's sign-in token. `onSignedIn` is called after each new token. */
 export function accountEndpoints(routes: Router, sidecar: Sidecar, onSignedIn: () => void): void {
   const { session, events, windows } = sidecar
   let expectsCallback = false
@@ -33,7 +33,7 @@ export function accountEndpoints(routes: Router, sidecar: Sidecar, onSignedIn: (
       return { ok: true }
     })
 
-  // The browser comes here from the service's sign-in page; only the one that was announced counts.
+  // The service's sign-in page redirects the browser here. It is accepted once after each `expect-callback`.
   windows.pages.on('GET', '/oauth/callback', (call) => {
     if (!expectsCallback) throw refuse(409, 'callback_not_expected')
     expectsCallback = false

@@ -41,7 +41,7 @@ export async function callService(
   }
 }
 
-/** Without `fetch`: loading it takes longer than all else that the window waits for when it starts. */
+/** Avoids `fetch`, whose first call takes long to load, while the starting window waits for an answer. */
 function callLocally(
   url: string,
   {

@@ -7,7 +7,7 @@ const REFUSED_CODE = '0000'
 
 type Outcome = { ok: true } | { ok: false; error: 'rejected' | 'closed' }
 
-/** The sign-in to a job board: a window in which the user succeeds, fails, or which they just close. */
+/** Opens a window in which the user signs in to a job board. */
 export class BoardLogin {
   readonly #sidecar: Sidecar
   readonly #onFree: () => void
@@ -46,14 +46,14 @@ export class BoardLogin {
     return { running: this.#open?.board === board, ...(last ? { last } : {}) }
   }
 
-  /** Ends the open sign-in; false when there is none. */
+  /** Finishes the current sign-in. Returns false when there is none. */
   finish(outcome: Outcome, login = 'user@example.com'): boolean {
     if (!this.#open) return false
     const { board, window } = this.#open
     this.#open = null
     this.#last[board] = outcome
     const user = this.#sidecar.userOrNull
-    if (outcome.ok && user) keepSession(user, board, login)
+    if (outcome.ok && user) storeSession(user, board, login)
     this.#sidecar.browserUse = null
     this.#sidecar.save()
     window.close()
@@ -77,7 +77,7 @@ const loginPage = (problem?: string) => ({
   buttons: [{ value: 'login', label: 'Войти' }],
 })
 
-function keepSession(user: UserState, board: Board, login: string): void {
+function storeSession(user: UserState, board: Board, login: string): void {
   if (!user.sessions.includes(board)) user.sessions.push(board)
   user.paused = user.paused.filter((paused) => paused !== board)
   if (board !== 'hh') return

@@ -9,13 +9,13 @@ import { boardPage, type PageContent } from './boardPage'
 export interface WindowOptions {
   title: string
   page: PageContent | (() => PageContent)
-  /** What the user sent; the answer is shown next. */
+  /** Called with the form that the user sent. Returns the next page. */
   onSubmit?: (form: URLSearchParams) => PageContent
-  /** The user closed the window. */
+  /** Called when the user closes the window. */
   onClosed: () => void
 }
 
-/** Long enough to read the last page. */
+/** Gives the user time to read the last page. */
 const CLOSE_DELAY_MS = 1200
 
 const hasDisplay = () =>
@@ -34,7 +34,7 @@ export class BoardWindow {
     this.#onGone = onGone
   }
 
-  /** A browser of its own, so that its end is the window's end. */
+  /** Starts a separate browser process, whose end means that the window is closed. */
   show(url: string, profile: string): void {
     const browser = findBrowser(process.env.ZELVORA_BROWSER)
     if (!browser || !hasDisplay()) return
@@ -64,7 +64,7 @@ export class BoardWindow {
     this.options.onClosed()
   }
 
-  /** Takes the window away, after a moment in which its last page can be read. */
+  /** Closes the window after a short delay. */
   close(): void {
     if (!this.#open) return
     this.#open = false
@@ -76,17 +76,17 @@ export class BoardWindow {
 }
 
 /**
- * The windows in which the user deals with a job board. Each shows a page of our own under an address that nobody
- * can guess. Without a display nothing opens, and the page can still be reached at that address.
+ * The windows in which the user sees a job board. Each shows a page of this process, at a URL that can't be guessed.
+ * Without a display no window opens, but tests can load the page.
  */
 export class BoardWindows {
-  /** Where this process listens. */
+  /** The port of this process. Set as soon as it is known. */
   port = 0
   readonly pages = new Router()
   readonly #open = new Map<string, BoardWindow>()
   readonly #profiles: string
 
-  /** `folder`: for the browsers' profiles; what an earlier run left there goes. */
+  /** `folder` holds the browsers' profiles. It is emptied first. */
   constructor(folder: string) {
     this.#profiles = folder
     rmSync(folder, { recursive: true, force: true })
@@ -117,7 +117,7 @@ export class BoardWindows {
     }))
   }
 
-  /** For tests: what the user does by closing the newest window. */
+  /** For tests: acts as if the user closed the newest window. */
   closeNewest(): boolean {
     const newest = [...this.#open.values()].at(-1)
     newest?.closedByUser()

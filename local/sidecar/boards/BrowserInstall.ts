@@ -4,12 +4,12 @@ const TOTAL_MB = 169.6
 const STEP_MS = 300
 const STEP_PERCENT = 3
 
-/** The download of the browser that drives the job boards. */
+/** Simulates the download of the browser that works on the job boards. */
 export class BrowserInstall {
   readonly #sidecar: Sidecar
   #percent: number | null = null
   #failed = false
-  /** Set by a test: the running download, or the next one, breaks off. */
+  /** Set by tests: the current or next download fails. */
   willFail = false
 
   constructor(sidecar: Sidecar) {
@@ -20,7 +20,7 @@ export class BrowserInstall {
     return this.#percent === null ? this.#sidecar.state.data.chromium : 'installing'
   }
 
-  /** False when there is nothing to start: the browser is here, or on its way. */
+  /** Starts the download. Returns false when the browser is installed or already being downloaded. */
   start(): boolean {
     if (this.chromium !== 'missing') return false
     this.#percent = 0

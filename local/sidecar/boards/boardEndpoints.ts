@@ -12,7 +12,7 @@ const MAX_COMPANIES = 200
 const MAX_COMPANY_LENGTH = 200
 const SERVICE_TIMEOUT_MS = 1500
 
-/** Signing in to the job boards, the browser that does it, and the HH accounts with their own settings. */
+/** Sign-ins to the job boards, the browser's download, and the HH accounts with their settings. */
 export function boardEndpoints(
   routes: Router,
   sidecar: Sidecar,
@@ -33,7 +33,7 @@ export function boardEndpoints(
     if (!account) throw refuse(404, 'account_not_found')
     return account
   }
-  /** Keeps what a page saved for one account. */
+  /** Saves settings of one account. */
   const store = (call: Call, fields: Partial<HhAccount>) => {
     Object.assign(accountOf(call), fields)
     sidecar.save()
@@ -71,7 +71,7 @@ export function boardEndpoints(
       const options = { token: session.token(), timeoutMs: SERVICE_TIMEOUT_MS }
       const answer = await callService(apiOrigin, '/agent/apply-config?platform=hh', options)
       const list = (answer?.body as { blacklist?: unknown } | undefined)?.blacklist
-      // Without the service, the copy read last still holds.
+      // While the service can't be reached, the last known list is used.
       if (answer?.status === 200 && Array.isArray(list)) {
         user.serverBlacklist = list.filter((name): name is string => typeof name === 'string')
         sidecar.save()
@@ -86,7 +86,7 @@ function hhLetter(letter: { mode: HhAccount['cover_letter_mode']; fixed_cover_le
   return { cover_letter_mode: mode, fixed_cover_letter: fixed }
 }
 
-/** Names without stray blanks, each once. */
+/** Trims the names and removes duplicates. */
 function cleanCompanies(names: string[]): string[] {
   const clean = new Map<string, string>()
   for (const name of names.map(oneLine)) {

@@ -2,12 +2,12 @@ import { escapeHtml } from '../../shared/escapeHtml'
 
 export interface PageContent {
   text: string
-  /** What is wrong with what was entered before. */
+  /** An error message about the last input. */
   problem?: string
   fields?: { name: string; label: string; value?: string; hint?: string }[]
-  /** The pressed one is sent as `act`. */
+  /** The clicked button's value is sent as `act`. */
   buttons?: { value: string; label: string }[]
-  /** Whether the page looks for news by itself. */
+  /** Whether the page reloads itself every two seconds. */
   refreshes?: boolean
 }
 
@@ -25,7 +25,7 @@ const STYLE = `
   [role=alert] { color: #c0392b; }
 `
 
-/** A plain page of a job board, as far as a local stand-in needs one. */
+/** The HTML of a simulated job board's page. */
 export function boardPage(title: string, content: PageContent): string {
   const { text, problem, fields = [], buttons = [], refreshes } = content
   const inputs = fields.map(

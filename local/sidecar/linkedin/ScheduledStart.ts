@@ -3,12 +3,12 @@ import type { Sidecar } from '../Sidecar'
 
 const CHECK_MS = 5000
 
-/** Starts the LinkedIn run of the schedule at its minute. A day missed while nothing ran is not made up. */
+/** Starts the scheduled LinkedIn run. A start that was missed while the sidecar was off is skipped. */
 export class ScheduledStart {
   readonly #sidecar: Sidecar
   readonly #scheduler: Scheduler
   #lastMinute = ''
-  /** What a test adds to the clock. */
+  /** Set by tests. */
   #offsetMs = 0
 
   constructor(sidecar: Sidecar, scheduler: Scheduler) {

@@ -13,7 +13,7 @@ import {
 const owner = { expected_owner_id: whole() }
 const guard = { ...owner, expected_revision: whole() }
 
-/** The answers to LinkedIn's forms. A write names the owner and the revision that the user saw. */
+/** The answers to LinkedIn's forms. A change is refused when the expected owner or revision is outdated. */
 export function answerEndpoints(routes: Router, sidecar: Sidecar): void {
   const guarded = (expected: { expected_owner_id: number }): AnswerHub => {
     const { answers } = sidecar.user
@@ -47,7 +47,7 @@ export function answerEndpoints(routes: Router, sidecar: Sidecar): void {
       const { label, options } = question.question
       const key = questionKey(question.question)
       const everywhere = body.remember && question.can_remember
-      // What other vacancies ask in the same words is answered along with it.
+      // Also answers the open questions of other vacancies with the same text.
       const sameOpen = (other: ScreeningQuestion) =>
         everywhere && other.answer === null && questionKey(other.question) === key
       for (const other of hub.questions) {
@@ -56,7 +56,7 @@ export function answerEndpoints(routes: Router, sidecar: Sidecar): void {
         other.revision += 1
       }
       const scope = everywhere ? '*' : question.vacancy_url
-      keepAnswer(hub, {
+      storeAnswer(hub, {
         key,
         scope,
         question: { label, options },
@@ -72,7 +72,7 @@ export function answerEndpoints(routes: Router, sidecar: Sidecar): void {
       const saved = hub.saved_answers.find(({ key, scope }) => key === body.key && scope === body.scope)
       requireRevision(saved, body.expected_revision)
       hub.saved_answers = hub.saved_answers.filter((answer) => answer !== saved)
-      // What was answered with it is open again.
+      // Questions that were answered with it become open again.
       for (const question of hub.questions) {
         const covered = body.scope === '*' || body.scope === question.vacancy_url
         if (question.answer === null || !covered || questionKey(question.question) !== body.key) continue
@@ -92,7 +92,7 @@ export function answerEndpoints(routes: Router, sidecar: Sidecar): void {
     })
 }
 
-function keepAnswer(hub: AnswerHub, answer: SavedAnswer): void {
+function storeAnswer(hub: AnswerHub, answer: SavedAnswer): void {
   const known = hub.saved_answers.find(({ key, scope }) => key === answer.key && scope === answer.scope)
   if (known) Object.assign(known, answer, { revision: known.revision + 1 })
   else hub.saved_answers.push(answer)

@@ -16,7 +16,7 @@ export interface ScreeningQuestion {
 
 export interface SavedAnswer {
   key: string
-  /** "*" for every vacancy, else the address of one. */
+  /** "*" for all vacancies, or the URL of one. */
   scope: string
   question: { label: string; options: { value: string; label: string }[] }
   answer: Answer
@@ -25,7 +25,7 @@ export interface SavedAnswer {
   revision: number
 }
 
-/** What one user told about themselves for LinkedIn's application forms. */
+/** A user's answers for LinkedIn's application forms. */
 export interface AnswerHub {
   owner_id: number
   revision: number
@@ -62,9 +62,9 @@ export const questionKey = ({ label, options }: { label: string; options: { valu
     .digest('hex')
     .slice(0, 16)
 
-/** Whether the form of a vacancy can be filled; if not, the questions without an answer are noted for the user. */
+/** Returns whether all questions of a vacancy have an answer. Those without one are added to the user's list. */
 export function fillForm(hub: AnswerHub, vacancy: Vacancy): boolean {
-  // Every question is looked at, so that the user finds all of them at once.
+  // `filter`, not `some`: the user should see all open questions at once.
   return questionsOf(vacancy).filter((question) => !fillField(hub, vacancy, question)).length === 0
 }
 
@@ -103,12 +103,12 @@ function fillField(hub: AnswerHub, vacancy: Vacancy, { remember, ai, isKnown, ..
   return false
 }
 
-/** A sent application needs its questions no more. */
+/** Removes the questions of a vacancy after the application is sent. */
 export function dropQuestions(hub: AnswerHub, vacancyUrl: string): void {
   hub.questions = hub.questions.filter(({ vacancy_url: url }) => url !== vacancyUrl)
 }
 
-/** Whether an answer fits its field, as the form itself would check it. */
+/** Whether the form would accept the answer. */
 export function isValidAnswer({ question }: ScreeningQuestion, answer: unknown): answer is Answer {
   const { kind, options, required, min, max, step } = question
   if (kind === 'manual') return false

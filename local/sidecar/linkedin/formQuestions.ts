@@ -10,11 +10,11 @@ export interface FormQuestion {
   min: number | null
   max: number | null
   step: number | null
-  /** Whether an answer may serve other vacancies too. */
+  /** Whether the answer can be reused for other vacancies. */
   remember: boolean
-  /** The answer that the AI finds in the resume; null where only the user may answer. */
+  /** The AI's answer, or null when only the user may answer. */
   ai: string | null
-  /** Whether the user's general facts answer it. */
+  /** Whether the user's LinkedIn profile answers it. */
   isKnown: (facts: Facts) => boolean
 }
 
@@ -49,7 +49,7 @@ const QUESTIONS = [
     ai: '6',
     isKnown: ({ experience_years: years }) => typeof years === 'number',
   }),
-  // Form labels are often read twice: once as shown, once for screen readers.
+  // LinkedIn's labels often come twice: the second one is for screen readers.
   field('What is your notice period?\nWhat is your notice period?', 'select', {
     options: choice('Available immediately', 'Up to 2 weeks', '1 month', '3 months or more'),
     isKnown: ({ notice_value: value }) => typeof value === 'number',
@@ -73,9 +73,9 @@ const QUESTIONS = [
   field('Draw your signature in the box below', 'manual', { remember: false }),
 ]
 
-/** What a vacancy's form asks beyond the usual: one to three questions. */
+/** The one to three additional questions in a vacancy's form. */
 export function questionsOf({ vid }: Vacancy): FormQuestion[] {
-  const dice = Number(vid)
-  const first = dice % QUESTIONS.length
-  return QUESTIONS.slice(first, first + 1 + (dice % 3))
+  const id = Number(vid)
+  const first = id % QUESTIONS.length
+  return QUESTIONS.slice(first, first + 1 + (id % 3))
 }

@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'n
 import { basename, join } from 'node:path'
 import type { Vacancy } from '../market/Vacancy'
 
-/** Stands for the screenshot of a form: a heading, two fields and a button. */
+/** A sample screenshot: a heading, two fields and a button. */
 const SCREENSHOT = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAeAAAAEsCAMAAAAsIJBoAAAADFBMVEX///8vYKBaWlqqqqr/hun0AAABgklEQVR42u3dyxEAEAxAQZ/+e9aAGxPEbgmeHDMpldSKJxAYgREYgREYgRFYYARGYARGYARGYIERGIERGIERGIERWGAERmAERmAERmCBERiBERiBWQ4MAAAAAAAAAAAAAPCLlpi6AgsssMACCyywwAILLLDAAgsssMACCyywwAILLLDAAAAAAAAAADDTucr+wP74VfMmsMACCyywwAiMwAiMwAILLLDAAiMwAiMwAgsssMACCyywwAiMwAiMwAILLLDAAiMwzwQm9/IZAAAAAAAAAAAAAAAAAPAbC5tuFxI4bwILLLDAAguMwAiMwAgssMACCywwAiMwAiOwwAILLLDAAguMwAiMwAgssMACCywwAvNMYNwuBAAAAAAAAAAAAAAAAAAAAAAAgGj1OA0ERmAEFlhggQUWWGCBBRYYgREYgQUWWGCBBRZYYARGYAQWWGCBBRZYYIEFFhiBEVhggQUWWGCBBRZYYAQGAAAAAAAAAAAAAAAAAAAAAAAAAAAAgKMGuIR/4bCVDHUAAAAASUVORK5CYII=',
   'base64',
@@ -13,7 +13,7 @@ const MAX_SCREENSHOT_BYTES = 5 * 1024 * 1024
 export const snapshotFolder = (folder: string) => join(folder, 'linkedin-forms')
 
 /** Saves a screenshot and the page of a form that could not be filled. The run goes on without them if that fails. */
-export function keepSnapshot(folder: string, { vid, title }: Vacancy): void {
+export function saveSnapshot(folder: string, { vid, title }: Vacancy): void {
   const target = snapshotFolder(folder)
   const stem = join(target, `form-${vid}`)
   const page = `<!doctype html><title>${vid}</title><!-- ${title.replaceAll('--', '')} -->`
@@ -32,12 +32,12 @@ export function listSnapshots(folder: string): { files: { name: string }[]; dir:
   try {
     names = readdirSync(dir).sort()
   } catch {
-    // no form has given trouble yet
+    // The folder is made with the first snapshot.
   }
   return { files: names.map((name) => ({ name })), dir }
 }
 
-/** The screenshot as a data address, or why it can't be sent. */
+/** Returns the screenshot as a data URL, or why it can't be sent. */
 export function readScreenshot(
   folder: string,
   name: string,

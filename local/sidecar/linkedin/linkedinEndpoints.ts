@@ -9,7 +9,7 @@ import { listSnapshots, readScreenshot } from './formSnapshots'
 
 const REPORT_TIMEOUT_MS = 15_000
 
-/** LinkedIn's schedule, its letter, and the snapshots of forms that gave trouble. */
+/** LinkedIn's schedule, its cover letter, and the snapshots of forms that could not be filled. */
 export function linkedinEndpoints(routes: Router, sidecar: Sidecar): void {
   const schedule = () => {
     const { schedule } = sidecar.user

@@ -24,7 +24,7 @@ const HH_RESUME = `Анна Соколова
 
 Навыки: SQL, Python, Tableau, статистика, английский B2`
 
-/** What reads or edits the user's own profiles; each needs the browser for a moment. */
+/** Tools that read or edit the user's profiles on the boards. Each uses the browser for a moment. */
 export function profileTools(routes: Router, sidecar: Sidecar, onFree: () => void): void {
   async function withBrowser<T extends object>(
     board: Board,

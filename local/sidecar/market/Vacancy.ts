@@ -1,20 +1,20 @@
 import type { Board } from '../state/UserState'
 
-/** What makes an application to a vacancy more than one click. */
+/** What an application to the vacancy needs besides a click. */
 export type Demand =
-  /** Only with a cover letter. */
+  /** A cover letter. */
   | 'letter'
-  /** The employer's questionnaire. */
+  /** Answers to the employer's questionnaire. */
   | 'questionnaire'
-  /** A form on the employer's own site. */
+  /** A form on the employer's site. */
   | 'external'
-  /** A question of the form that the user has to answer once. */
+  /** Answers to further questions. */
   | 'question'
-  /** A resume file to upload. */
+  /** A resume file. */
   | 'resume'
-  /** A form that can't be read. */
+  /** A form that can't be recognized. */
   | 'strange_form'
-  /** A form whose first submission is never confirmed. */
+  /** A form that doesn't confirm the first submission. */
   | 'no_confirmation'
 
 /** Per year on LinkedIn, per month elsewhere. */
@@ -32,13 +32,13 @@ export interface Vacancy {
   url: string
   salary: Salary | null
   description: string
-  /** Working format and place, as one line. */
+  /** Place and working format, in one line. */
   terms: string
   verified: boolean
-  /** How well it fits the resume, per cent. */
+  /** How well it matches the resume, in per cent. */
   match: number
   demand: Demand | null
-  /** The employer's application system behind an external form. */
+  /** The system behind the form on the employer's site. */
   ats?: 'workday' | 'greenhouse' | 'lever'
 }
 

@@ -1,4 +1,4 @@
-/** Invented employers; some with the long names that real ones have. */
+/** Invented employers. Some have long names, as real ones do. */
 export const RUSSIAN_EMPLOYERS = [
   'Тёплый Стек',
   'Синий Кит',

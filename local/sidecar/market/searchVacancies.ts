@@ -3,7 +3,7 @@ import type { Board } from '../state/UserState'
 import { FOREIGN_EMPLOYERS, RUSSIAN_EMPLOYERS } from './employers'
 import type { Demand, Salary, Vacancy } from './Vacancy'
 
-/** How many vacancies a board finds for any query. */
+/** How many vacancies every query finds, before filters. */
 const FOUND = 260
 
 const ADDRESS: Record<Board, (id: number) => string> = {
@@ -26,7 +26,7 @@ const ENDINGS: Record<Board, string[]> = {
   avito: ['', ', график 2/2', ', подработка', '', ' (вахта)', ' рядом с домом', ''],
 }
 
-/** Where and how the work is done. Without an area it can be done from anywhere. */
+/** Place and working format. Remote work has no `area`. */
 interface Terms {
   text: string
   format: string
@@ -55,7 +55,7 @@ const TERMS: Record<Board, Terms[]> = {
 
 const RUSSIA = '113'
 
-/** Every so many vacancies of a board ask for something; the first that fits counts. */
+/** Which vacancies have a demand: those whose index divided by `every` leaves `at`. The first match counts. */
 const DEMANDS: Record<Board, [every: number, at: number, demand: Demand][]> = {
   hh: [
     [9, 4, 'letter'],
@@ -75,7 +75,7 @@ const ATS = ['workday', 'greenhouse', 'lever'] as const
 
 const codes = (text: unknown) => (typeof text === 'string' && text ? text.split(',') : [])
 
-/** The same query always finds the same vacancies, of which the filters leave those that can be done as asked. */
+/** Returns a board's vacancies for a query, always the same ones. Only filters for place and format apply here. */
 export function searchVacancies(
   board: Board,
   query: string,
@@ -92,9 +92,9 @@ export function searchVacancies(
 }
 
 function vacancyAt(board: Board, query: string, index: number): Omit<Vacancy, 'terms'> & { terms: Terms } {
-  const dice = createHash('sha256').update(`${board}\n${query.toLowerCase()}\n${index}`).digest()
-  const pick = <T>(list: readonly T[], byte: number): T => list[(dice[byte] ?? 0) % list.length] as T
-  const id = 4_000_000_000 + (dice.readUInt32BE(0) % 99_999_999)
+  const hash = createHash('sha256').update(`${board}\n${query.toLowerCase()}\n${index}`).digest()
+  const pick = <T>(list: readonly T[], byte: number): T => list[(hash[byte] ?? 0) % list.length] as T
+  const id = 4_000_000_000 + (hash.readUInt32BE(0) % 99_999_999)
   const employers = board === 'linkedin' ? FOREIGN_EMPLOYERS : RUSSIAN_EMPLOYERS
   const terms = pick(TERMS[board], 6)
   const title = query.charAt(0).toUpperCase() + query.slice(1) + pick(ENDINGS[board], 4)
@@ -105,18 +105,18 @@ function vacancyAt(board: Board, query: string, index: number): Omit<Vacancy, 't
     title,
     employer: pick(employers, 5),
     url: ADDRESS[board](id),
-    salary: salaryOf(board, dice),
+    salary: salaryOf(board, hash),
     description: `${title}. ${terms.text}. Ищем человека в сильную команду: аналитика, договор, отпуск.`,
     terms,
-    verified: (dice[7] ?? 0) % 3 > 0,
-    match: 48 + ((dice[8] ?? 0) % 50),
+    verified: (hash[7] ?? 0) % 3 > 0,
+    match: 48 + ((hash[8] ?? 0) % 50),
     demand,
     ...(demand === 'external' ? { ats: pick(ATS, 9) } : {}),
   }
 }
 
-function salaryOf(board: Board, dice: Buffer): Salary | null {
-  const [shown = 0, height = 0, width = 0] = dice.subarray(10, 13)
+function salaryOf(board: Board, hash: Buffer): Salary | null {
+  const [shown = 0, height = 0, width = 0] = hash.subarray(10, 13)
   if (shown % 4 === 0) return null
   if (board === 'linkedin') {
     const from = 60_000 + (height % 12) * 5000

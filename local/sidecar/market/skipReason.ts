@@ -2,17 +2,18 @@ import { oneLine } from '../../../shared/src/utils/oneLine'
 import type { ApplyParams, HhAccount, UserState } from '../state/UserState'
 import type { SkipReason, Vacancy } from './Vacancy'
 
-const plain = (text: string) => oneLine(text).toLocaleLowerCase('ru')
+const normalize = (text: string) => oneLine(text).toLocaleLowerCase('ru')
 
 const entries = (value: unknown, separator: RegExp) =>
-  typeof value === 'string' ? value.split(separator).map(plain).filter(Boolean) : []
+  typeof value === 'string' ? value.split(separator).map(normalize).filter(Boolean) : []
 
 const amount = (value: unknown) => (typeof value === 'number' ? value : null)
 
-/** A phrase of several words is found when all of them occur, in any order. */
-const holds = (text: string, phrase: string) => phrase.split(' ').every((word) => text.includes(word))
+/** Whether the text contains all words of the phrase, in any order. */
+const containsAllWords = (text: string, phrase: string) =>
+  phrase.split(' ').every((word) => text.includes(word))
 
-/** The companies that the user never wants to hear from on this board. */
+/** The companies that the user has excluded for this vacancy's board. */
 function excludedCompanies(
   { board }: Vacancy,
   user: UserState,
@@ -21,10 +22,10 @@ function excludedCompanies(
 ): string[] {
   if (board === 'linkedin') return entries(filters.blacklisted_companies, /\n/)
   if (board === 'avito') return []
-  return [...(account?.blacklisted_companies ?? []), ...user.serverBlacklist].map(plain)
+  return [...(account?.blacklisted_companies ?? []), ...user.serverBlacklist].map(normalize)
 }
 
-/** Why the user's filters pass this vacancy over, or null. */
+/** Returns why the user's filters exclude a vacancy, or null. */
 export function skipReason(
   vacancy: Vacancy,
   params: ApplyParams,
@@ -32,18 +33,19 @@ export function skipReason(
   account: HhAccount | null,
 ): SkipReason | null {
   const filters = params.filters ?? {}
-  if (excludedCompanies(vacancy, user, account, filters).includes(plain(vacancy.employer))) {
+  if (excludedCompanies(vacancy, user, account, filters).includes(normalize(vacancy.employer))) {
     return 'blacklisted_company'
   }
 
-  const title = plain(vacancy.title)
-  const description = plain(vacancy.description)
+  const title = normalize(vacancy.title)
+  const description = normalize(vacancy.description)
   const searched = filters.exclude_in_description === true ? `${title} ${description}` : title
-  if (entries(filters.exclude_keywords, /[,\n]/).some((phrase) => holds(searched, phrase))) {
+  if (entries(filters.exclude_keywords, /[,\n]/).some((phrase) => containsAllWords(searched, phrase))) {
     return 'excluded_words'
   }
   const wanted = entries(filters.description_keywords, /[,\n]/)
-  if (wanted.length && !wanted.some((phrase) => holds(description, phrase))) return 'description_mismatch'
+  if (wanted.length && !wanted.some((phrase) => containsAllWords(description, phrase)))
+    return 'description_mismatch'
 
   if (filters.only_with_salary === true && !vacancy.salary) return 'no_salary'
   const lowest = amount(filters.salary_min)

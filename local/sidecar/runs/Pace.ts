@@ -4,7 +4,7 @@ interface Wait {
   timer?: NodeJS.Timeout
 }
 
-/** The time that simulated work takes: it can run faster, slower, or stand still (speed 0). */
+/** Timers for simulated work. `speed` makes all of them faster or slower; 0 stops them. */
 export class Pace {
   readonly #waits = new Set<Wait>()
   #speed: number
@@ -22,7 +22,7 @@ export class Pace {
     for (const wait of this.#waits) this.#arm(wait)
   }
 
-  /** Calls `act` after that much work time; the answer calls it off. */
+  /** Calls `act` after `ms` at normal speed. Returns a function that cancels it. */
   after(ms: number, act: () => void): () => void {
     const wait: Wait = { ms, act }
     this.#waits.add(wait)

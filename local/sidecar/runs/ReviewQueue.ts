@@ -18,7 +18,7 @@ import { activeAccountId, applyWork, type Work } from './runWork'
 const PAGE_SIZE = 5
 const PAGE_MS = 900
 
-/** Collects vacancies for the user to look through, and applies to those that they chose. */
+/** Collects vacancies for the user to review, and then applies to the selected ones. */
 export class ReviewQueue {
   readonly #sidecar: Sidecar
   readonly #onFree: () => void
@@ -37,7 +37,7 @@ export class ReviewQueue {
     return this.#sidecar.user.review
   }
 
-  /** `params` carries the board's stored filters and the run settings that the window sent last. */
+  /** `params` includes the stored filters and run settings. */
   collect(params: ApplyParams): void {
     const { user, events, pace, windows } = this.#sidecar
     const account = activeHhAccount(user)
@@ -65,7 +65,7 @@ export class ReviewQueue {
     this.#collection = new Run(
       program(),
       {
-        onBeat: ({ message }) =>
+        onStep: ({ message }) =>
           events.send({ type: 'review_progress', message, found: review.items.length }),
         onNeed: (need, message) => events.send({ type: need, message }),
         onEnd: (reason) => this.#end(review, reason),
@@ -77,19 +77,19 @@ export class ReviewQueue {
     setTimeout(() => collection.step())
   }
 
-  /** A stopped collection offers what it has found so far. */
+  /** Stops collecting. The user can review what has been found so far. */
   cancel(): void {
     this.#collection?.cancel()
   }
 
-  /** The work on the chosen vacancies; without a collection there is none. */
+  /** Returns the run that applies to the selected vacancies. Throws an error when none are ready for review. */
   workOn(ids: string[], options: Pick<ApplyParams, 'use_cover_letter' | 'resume_path'>): Work {
     const { params, items, state } = this.review
     if (state !== 'ready' || !params) throw refuse(409, 'review_not_ready')
     const known = new Set(items.map(({ vid }) => vid))
     if (!ids.length || ids.some((id) => !known.has(id))) throw refuse(422, 'unknown_vacancy')
     const chosen = findVacancies(params, this.#sidecar.user).filter(({ vid }) => ids.includes(vid))
-    // What the user chose by hand passes every filter.
+    // Filters don't apply to vacancies that the user has selected.
     const byHand = { ...params, ...options, filters: {}, random_skip: false }
     return applyWork(this.#sidecar, byHand, { accountId: activeAccountId(this.#sidecar), chosen })
   }

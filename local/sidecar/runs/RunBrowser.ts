@@ -17,8 +17,8 @@ const HELP: Record<Need, { title: string; text: string; button: string }> = {
 }
 
 /**
- * What the user sees of the browser in which a run works: nothing, unless they want to watch or the run needs them.
- * Closing a window ends the run.
+ * The windows in which the user sees a run's browser: only if they want to watch, or when the run needs their help.
+ * Closing a window stops the run.
  */
 export class RunBrowser {
   readonly #windows: BoardWindows
@@ -35,7 +35,7 @@ export class RunBrowser {
     this.#lines.push(line)
   }
 
-  /** Shows or hides the work itself. */
+  /** Opens or closes the window in which the user watches the run. */
   show(visible: boolean, run: Run): void {
     if (!visible) {
       this.#watched?.close()
@@ -49,7 +49,7 @@ export class RunBrowser {
     })
   }
 
-  /** Opens the page on which the run got stuck; the answer puts it away. */
+  /** Opens a window in which the user helps the run. Returns a function that closes it. */
   ask(need: Need, run: Run): () => void {
     const { title, text, button } = HELP[need]
     const window = this.#windows.open({

@@ -16,7 +16,7 @@ import { TaskRecords } from './TaskRecords'
 
 const RETRYABLE: Task['state'][] = ['failed', 'cancelled', 'interrupted', 'needs_attention']
 
-/** Runs tasks side by side: one at a time for each job board, and not more than `maxParallel` in all. */
+/** Runs tasks in parallel: one per job board, and at most `maxParallel` in total. */
 export class Scheduler {
   readonly maxParallel: number
   readonly records: TaskRecords
@@ -70,7 +70,7 @@ export class Scheduler {
     return task
   }
 
-  /** Continues a run that stopped for want of a resume, as a new task. */
+  /** Continues a task that needs a resume file, as a new task with this file. */
   recover(id: string, resumePath: string): Task {
     const task = this.task(id)
     if (isUnfinished(task) || task.error !== 'resume_needed' || task.result?.recovered_to) {
@@ -97,7 +97,7 @@ export class Scheduler {
     return [...this.#runs.values()]
   }
 
-  /** Starts whatever may start now; called at every change that can free a place. */
+  /** Starts all queued tasks that can run now. Call it whenever the browser or a board may have become free. */
   pump(): void {
     for (const task of this.#sidecar.userOrNull?.tasks ?? []) {
       if (task.state !== 'queued') continue
@@ -125,13 +125,13 @@ export class Scheduler {
     const run = new Run(
       work.program,
       {
-        onBeat: ({ message, progress }) => {
+        onStep: ({ message, progress }) => {
           const step = { state_label: 'running', progress, stats: work.stats(), last_message: message }
-          this.#tell('progress', task, { state: 'running', message, progress, stats: step.stats })
+          this.#sendEvent('progress', task, { state: 'running', message, progress, stats: step.stats })
           this.records.change(task, { ...step, attention: null })
         },
         onNeed: (need, message) => {
-          this.#tell(need, task, { message })
+          this.#sendEvent(need, task, { message })
           const attention = { type: need, message }
           this.records.change(task, { state_label: need, attention, last_message: message })
         },
@@ -157,7 +157,7 @@ export class Scheduler {
     const ending = endingOf(stopReason)
     const result = work.result(stopReason)
     const progress = ending.state === 'completed' && !ending.error ? 100 : task.progress
-    this.#tell('run_finished', task, { state: 'finishing', progress, stats: work.stats(), result })
+    this.#sendEvent('run_finished', task, { state: 'finishing', progress, stats: work.stats(), result })
     this.records.change(task, {
       ...ending,
       progress,
@@ -170,7 +170,7 @@ export class Scheduler {
     this.pump()
   }
 
-  #tell(type: string, { task_id: id }: Task, fields: Record<string, unknown>): void {
+  #sendEvent(type: string, { task_id: id }: Task, fields: Record<string, unknown>): void {
     this.#sidecar.events.send({ type, task_id: id, ...fields })
   }
 }

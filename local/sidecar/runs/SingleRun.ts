@@ -6,8 +6,8 @@ import { RunBrowser } from './RunBrowser'
 import type { Work } from './runWork'
 
 /**
- * The one run at a time from before the scheduler. Review runs still go this way, and every run does when the
- * window finds no scheduler. Its events carry no task id.
+ * A run outside the scheduler, one at a time. Review runs use it, and all runs of windows that don't know the scheduler.
+ * Its events have no `task_id`.
  */
 export class SingleRun {
   readonly #sidecar: Sidecar
@@ -23,7 +23,7 @@ export class SingleRun {
     return this.#run
   }
 
-  /** Refused while anything else needs the browser, waiting tasks included. */
+  /** Throws a 409 while anything uses the browser or waits for it. */
   requireFree(): void {
     if (this.#sidecar.browserUse || this.#sidecar.user.tasks.some(isUnfinished))
       throw refuse(409, 'run_active')
@@ -34,7 +34,7 @@ export class SingleRun {
     const { user, events, pace, windows } = this.#sidecar
     this.#sidecar.browserUse = 'run'
     let progress = 0
-    // Stored as a failure until the run ends, so that a restart in between leaves a result.
+    // Stored as a failure until the run ends: this is the result if the sidecar ends before.
     const keepResult = () => {
       user.lastResult = work.result('error')
       this.#sidecar.save()
@@ -43,13 +43,13 @@ export class SingleRun {
     const run = new Run(
       work.program,
       {
-        onBeat: (beat) => {
-          progress = beat.progress
+        onStep: (step) => {
+          progress = step.progress
           keepResult()
           events.send({
             type: 'progress',
             state: 'running',
-            message: beat.message,
+            message: step.message,
             progress,
             stats: work.stats(),
           })
@@ -76,7 +76,7 @@ export class SingleRun {
     )
     this.#run = run
     run.showBrowser(user.runSettings.show_browser)
-    // The window learns of the run from the answer to its start, so the first event comes after it.
+    // The answer to the start must reach the window before the first event.
     setTimeout(() => run.step())
   }
 

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { Sidecar } from '../Sidecar'
 import type { Task } from '../state/UserState'
 
-/** The tasks as the window knows them: every change is kept, gets a later time, and is announced. */
+/** Creates and changes tasks. Each change is saved and sent to the window. */
 export class TaskRecords {
   readonly #sidecar: Sidecar
   #lastChange = 0
@@ -30,7 +30,7 @@ export class TaskRecords {
     this.#announce(task)
   }
 
-  /** Puts a task back to its beginning, under the same id. */
+  /** Resets a task, which keeps its id. */
   renew(task: Task): void {
     this.change(task, { ...FRESH })
   }
@@ -39,7 +39,7 @@ export class TaskRecords {
     return new Date().toISOString()
   }
 
-  /** Strictly later than any time given before: the window orders a task's versions by it. */
+  /** Returns a later time with each call, because the window uses it to find the newest version of a task. */
   #now(): string {
     this.#lastChange = Math.max(Date.now(), this.#lastChange + 1)
     return new Date(this.#lastChange).toISOString()

@@ -9,24 +9,24 @@ import { type Program, progressAt } from './Run'
 export interface ApplyJob {
   user: UserState
   params: ApplyParams
-  /** The HH account that the run was started for. */
+  /** The HH account that was active when the run was created. */
   account: HhAccount | null
-  /** Filled as the run goes on. */
+  /** Updated during the run. */
   tally: Tally
-  /** The vacancies to apply to, when the user chose them before. */
+  /** The vacancies that the user selected in a review. Without them, the run searches for its own. */
   chosen?: Vacancy[]
   /** Saves a snapshot of a form that could not be read. */
-  keepSnapshot: (vacancy: Vacancy) => void
+  saveSnapshot: (vacancy: Vacancy) => void
   /** Called after each application that was sent. */
   onApplied: (vacancy: Vacancy) => void
 }
 
 const WORK_MS = { careful: 2600, normal: 1600, fast: 800 }
 const SKIP_MS = 500
-/** A run without pauses meets a captcha after this many applications. */
+/** At speed "fast", HH and Avito show a captcha after this many applications. */
 const CAPTCHA_AFTER = 4
 const RANDOM_SKIP_EVERY = 10
-/** After these a run must not go on by itself. */
+/** Outcomes that stop the whole run. */
 const ENDS_RUN = ['resume_needed', 'submission_unknown']
 
 const SKIP_TEXT: Record<SkipReason, string> = {
@@ -55,7 +55,7 @@ export function newTally({ easy_apply_dry_run: check }: ApplyParams): Tally {
 
 const JOB_ADDRESS = /^https:\/\/www\.linkedin\.com\/jobs\/view\/(\d+)\/$/
 
-/** What the board shows for the query, or the one vacancy whose address it is. */
+/** Returns the vacancies for a query. If the query is the URL of a LinkedIn vacancy, returns only that one. */
 export function findVacancies({ query, platform = 'hh', filters }: ApplyParams, user: UserState): Vacancy[] {
   const id = platform === 'linkedin' ? JOB_ADDRESS.exec(query)?.[1] : undefined
   if (!id) return searchVacancies(platform, query, filters)
@@ -72,7 +72,7 @@ export function* applyProgram(job: ApplyJob): Program {
   if (!job.chosen) yield { message: `Ищу вакансии: «${params.query}»`, progress: 0, workMs: 1200 }
   const found = job.chosen ?? findVacancies(params, user)
   const fresh = found.filter(({ url }) => !user.applied.includes(url))
-  // What stopped for want of a resume comes last, or every run without one would end there at once.
+  // A run without a resume file stops at the first form that needs one, so these vacancies come last.
   const stuck = ({ url }: Vacancy) => Number(user.stopped[url]?.demand === 'resume' && !params.resume_path)
   fresh.sort((one, other) => stuck(one) - stuck(other))
   tally.already_applied = found.length - fresh.length
@@ -114,12 +114,12 @@ export function* applyProgram(job: ApplyJob): Program {
   return done >= target && target > 0 ? 'target_reached' : 'no_more'
 }
 
-/** A name that already holds quotation marks gets no second pair. */
+/** Adds quotation marks, unless the name contains some. */
 const quoted = (name: string) => (name.includes('«') ? name : `«${name}»`)
 
 const LETTER_TEXT = { off: ' без писем', fixed: ' с твоим письмом', written: '' }
 
-/** Whose letters go with the applications, as it is set for the account or the board. */
+/** Which cover letters the run sends: none, the user's own, or generated ones. */
 function letterMode({ user, params, account }: ApplyJob): keyof typeof LETTER_TEXT {
   const mode = params.platform === 'linkedin' ? user.linkedinLetter.mode : account?.cover_letter_mode
   if (params.use_cover_letter === false || mode === 'off') return 'off'
@@ -136,7 +136,7 @@ function whySkip(job: ApplyJob, vacancy: Vacancy, index: number): SkipReason | n
   return params.random_skip && index % RANDOM_SKIP_EVERY === RANDOM_SKIP_EVERY - 1 ? 'random_skip' : null
 }
 
-/** Adds a vacancy's outcome to the counters; true when it counts towards the target. */
+/** Updates the counters. Returns whether the vacancy counts towards the target. */
 function count(tally: Tally, reason: string, check: boolean): boolean {
   if (reason === 'success') tally.applied += 1
   else if (check && reason === 'dry_run') tally.checked = (tally.checked ?? 0) + 1
@@ -147,7 +147,7 @@ function count(tally: Tally, reason: string, check: boolean): boolean {
   return reason === 'success' || (check && reason === 'dry_run')
 }
 
-/** Walks LinkedIn's form; every outcome stands in the vacancy's result. */
+/** Fills LinkedIn's form, and records the outcome in the run's results. */
 function* applyOnLinkedIn(job: ApplyJob, vacancy: Vacancy, progress: number): Program {
   const { user, params, tally } = job
   let reason = linkedInOutcome(job, vacancy)
@@ -163,11 +163,11 @@ function* applyOnLinkedIn(job: ApplyJob, vacancy: Vacancy, progress: number): Pr
   } else {
     user.stopped[vacancy.url] = vacancy
   }
-  // A check looks at every form; a real run must not go on with the wrong resume.
+  // A real run must not continue with the wrong resume. A check goes on to the next form.
   return reason === 'resume_selection' && !params.easy_apply_dry_run ? 'resume_needed' : reason
 }
 
-function linkedInOutcome({ user, params, keepSnapshot }: ApplyJob, vacancy: Vacancy): string {
+function linkedInOutcome({ user, params, saveSnapshot }: ApplyJob, vacancy: Vacancy): string {
   const sent = params.easy_apply_dry_run ? 'dry_run' : 'success'
   if (user.unconfirmed.includes(vacancy.url)) return 'submission_blocked'
   switch (vacancy.demand) {
@@ -183,7 +183,7 @@ function linkedInOutcome({ user, params, keepSnapshot }: ApplyJob, vacancy: Vaca
       user.unconfirmed.push(vacancy.url)
       return 'submission_unknown'
     case 'strange_form':
-      keepSnapshot(vacancy)
+      saveSnapshot(vacancy)
       return 'linkedin_form_unrecognized'
     default:
       return sent

@@ -5,11 +5,11 @@ interface Ending {
   error: string | null
 }
 
-/** Ends that leave the task to the user: only they can sign in again or lift a restriction. */
+/** Stop reasons that only the user can resolve. */
 const NEEDS_USER = ['auth_required', 'platform_restricted']
 const GOOD = ['target_reached', 'no_more', 'done']
 
-/** The state in which a task ends, by the reason why its run stopped. */
+/** Returns a task's final state for the stop reason of its run. */
 export function endingOf(stopReason: string): Ending {
   if (GOOD.includes(stopReason)) return { state: 'completed', error: null }
   if (stopReason === 'cancelled') return { state: 'cancelled', error: null }

@@ -18,7 +18,7 @@ export const newNetworkingTally = (): NetworkingTally => ({
   dry_run: 0,
 })
 
-/** Finds people to write to, or writes to them; with `dry_run` nothing is sent. */
+/** Simulates a search for recruiters, or messages to them. With `dry_run` it only pretends to send. */
 export function* networkingProgram(params: NetworkingParams, tally: NetworkingTally): Program {
   const discover = params.mode === 'discover'
   const total = discover ? (params.limit ?? 10) : PEOPLE_TO_INVITE

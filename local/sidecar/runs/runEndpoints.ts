@@ -15,7 +15,7 @@ const boardOf = ({ query }: Call): Board => {
   return board
 }
 
-/** Stored filters and settings, the single run, and the review that still uses it. */
+/** Stored filters and run settings, the single run, and the review. */
 export function runEndpoints(
   routes: Router,
   sidecar: Sidecar,
@@ -31,7 +31,7 @@ export function runEndpoints(
   routes
     .on('GET', '/filters', (call) => sidecar.user.filters[boardOf(call)] ?? {})
     .on('PUT', '/filters', (call) => {
-      // A newer window may store keys that we don't know: the record is kept as it came.
+      // Stored unchanged: a newer window may use keys that are unknown here.
       const filters = readBody({ ...call, body: { filters: call.body } }, { filters: record() })
       Object.assign(sidecar.user.filters, { [boardOf(call)]: filters.filters })
       sidecar.save()
@@ -41,7 +41,7 @@ export function runEndpoints(
     .on('PUT', '/run/settings', (call) => {
       const settings = readBody(call, runSettings)
       sidecar.user.runSettings = settings
-      // Whoever asks to see the browser means the one that works now.
+      // Applies to active runs, too.
       for (const run of [single.current, ...scheduler.running]) run?.showBrowser(settings.show_browser)
       sidecar.save()
       return { ok: true }

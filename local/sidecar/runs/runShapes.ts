@@ -1,7 +1,7 @@
 import { flag, listOf, oneOf, optional, record, text, whole } from '../../shared/fields'
 import { BOARDS } from '../state/UserState'
 
-/** The bodies with which runs are started; a key that the real sidecar doesn't know is refused. */
+/** The bodies of requests that start runs. Like the real sidecar, this one refuses unknown keys. */
 const board = () => oneOf(...BOARDS)
 
 const linkedInOptions = {

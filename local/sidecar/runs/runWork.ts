@@ -1,4 +1,4 @@
-import { keepSnapshot } from '../linkedin/formSnapshots'
+import { saveSnapshot } from '../linkedin/formSnapshots'
 import type { Vacancy } from '../market/Vacancy'
 import type { Sidecar } from '../Sidecar'
 import {
@@ -12,10 +12,10 @@ import { applyProgram, newTally } from './applyProgram'
 import { networkingProgram, newNetworkingTally } from './networkingProgram'
 import type { Program } from './Run'
 
-/** A program together with the counters that it fills. */
+/** A program with access to its counters. */
 export interface Work {
   program: Program
-  /** The counters that the window shows while the run goes on. */
+  /** The counters that the window shows during the run. */
   stats: () => Record<string, unknown>
   result: (stopReason: string) => Record<string, unknown>
 }
@@ -34,7 +34,7 @@ export function applyWork(
     account,
     tally,
     chosen: options.chosen,
-    keepSnapshot: (vacancy) => keepSnapshot(sidecar.folder, vacancy),
+    saveSnapshot: (vacancy) => saveSnapshot(sidecar.folder, vacancy),
     onApplied: (vacancy) => sidecar.reports.add(vacancy),
   })
   return {
@@ -53,5 +53,5 @@ export function networkingWork(params: NetworkingParams): Work {
   }
 }
 
-/** The HH account that a run started now belongs to. */
+/** The id of the active HH account, which new runs use. */
 export const activeAccountId = ({ user }: Sidecar) => activeHhAccount(user)?.id

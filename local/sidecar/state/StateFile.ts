@@ -3,7 +3,7 @@ import { replaceFile } from '../../../src/main/replaceFile'
 import type { UserState } from './UserState'
 
 interface State {
-  /** Whether the browser that drives the job boards is on this computer. */
+  /** Whether the browser that works on the job boards is installed. */
   chromium: 'installed' | 'missing'
   /** By the user id of the service. */
   users: Record<string, UserState>
@@ -12,7 +12,7 @@ interface State {
 const SAVE_DELAY_MS = 50
 const RETRY_MS = 5000
 
-/** Everything that outlives a restart, in one file. The sign-in token is never part of it. */
+/** The stored state, in one JSON file. It never contains the sign-in token. */
 export class StateFile {
   readonly #path: string
   readonly data: State

@@ -12,7 +12,7 @@ export interface RunSettings {
   show_browser: boolean
 }
 
-/** What an apply run is started with. Filters stay as they came: the window may know keys that we don't. */
+/** The parameters of an apply run. Filters may have keys of newer windows, which are unknown here. */
 export interface ApplyParams extends Partial<RunSettings> {
   query: string
   target_vacancies: number
@@ -40,7 +40,7 @@ export interface VacancyResult {
   ats?: string
 }
 
-/** What a run has done so far; also the counters that the window shows while it goes on. */
+/** The results of a run so far. The window shows the numbers while it is active. */
 export interface Tally {
   applied: number
   skipped: number
@@ -114,7 +114,7 @@ export const newHhAccount = (id: number, fields: Partial<HhAccount>): HhAccount 
   ...fields,
 })
 
-/** The account that runs on HH belong to. */
+/** The account that HH runs use. */
 export const activeHhAccount = ({ hhAccounts }: UserState) =>
   hhAccounts.find(({ is_active: active }) => active) ?? null
 
@@ -150,7 +150,7 @@ export interface LinkedInSchedule {
   params: ApplyParams | null
 }
 
-/** An application as the service counts it. */
+/** A sent application, as it is reported to the service. */
 export interface SentApplication {
   platform: Board
   title: string
@@ -159,25 +159,25 @@ export interface SentApplication {
   sent_at: string
 }
 
-/** All that one user of the service has on this computer. */
+/** Everything that is stored on this computer for one user of the service. */
 export interface UserState {
   tasks: Task[]
   filters: Partial<Record<Board, Record<string, unknown>>>
   runSettings: RunSettings
-  /** The boards with a signed-in browser session. */
+  /** The boards that the user is signed in to. */
   sessions: Board[]
-  /** The boards that restricted the account; a new sign-in lifts the pause. */
+  /** The boards that restricted the account. Signing in again ends the pause. */
   paused: Board[]
   hhAccounts: HhAccount[]
-  /** The companies that the user excluded on the service, as last read. */
+  /** The last known list of companies that the user excluded on the service. */
   serverBlacklist: string[]
-  /** Addresses of vacancies with an application. */
+  /** The URLs of vacancies that the user has applied to. */
   applied: string[]
-  /** Sent applications that the service doesn't know of yet. */
+  /** Sent applications that are not yet reported to the service. */
   unreported: SentApplication[]
-  /** LinkedIn vacancies at which an application stopped, by address. */
+  /** LinkedIn vacancies whose application was not completed, by URL. */
   stopped: Record<string, Vacancy>
-  /** LinkedIn vacancies whose application was never confirmed: not sent again by itself. */
+  /** The URLs of LinkedIn vacancies whose application was not confirmed. They get no further one automatically. */
   unconfirmed: string[]
   review: Review
   lastResult: Record<string, unknown> | null

@@ -8,7 +8,7 @@ import { type ApplyParams, newHhAccount, type Task } from './UserState'
 const MINUTE_MS = 60_000
 const MAX_STEPS = 2000
 
-/** Gives the first user what the scenario says, by really doing the runs, only at once. */
+/** Fills the first user's state from the scenario. Its runs are really carried out, but without waiting. */
 export function seedUser(sidecar: Sidecar, scheduler: Scheduler): void {
   const { user, scenario } = sidecar
   user.sessions = [...(scenario.sessions ?? [])]
@@ -17,7 +17,7 @@ export function seedUser(sidecar: Sidecar, scheduler: Scheduler): void {
   )
   Object.assign(user, structuredClone(scenario.saved ?? {}))
   for (const run of scenario.runs ?? []) seedRun(sidecar, scheduler, run)
-  // The service begins with counts of its own for the same runs.
+  // The service's part of the scenario already counts these runs.
   user.unreported = []
   sidecar.save()
 }
@@ -51,7 +51,7 @@ function applyParams(sidecar: Sidecar, seed: SeedApplications): ApplyParams {
   }
 }
 
-/** The file that earlier runs sent: it has to be there for them to be repeated. */
+/** Creates the resume file of earlier runs, which is needed to repeat them. */
 function seedResume(folder: string): string {
   const file = join(folder, 'Резюме — Анна Соколова.txt')
   if (!existsSync(file)) writeFileSync(file, 'Анна Соколова\nАналитик данных\n')

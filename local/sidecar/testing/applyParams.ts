@@ -1,4 +1,4 @@
-/** The body of a start as the window sends it. */
+/** The body with which the window starts an apply task. */
 export function applyTask(platform: 'hh' | 'linkedin' | 'avito', params: Record<string, unknown> = {}) {
   return {
     kind: 'apply',

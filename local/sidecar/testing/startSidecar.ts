@@ -16,7 +16,7 @@ afterAll(() => {
   for (const folder of folders) rmSync(folder, { recursive: true, force: true })
 })
 
-/** Gone when the tests of the file are over. */
+/** Returns a new folder, which is deleted after the tests of the file. */
 function temporaryFolder(): string {
   const folder = mkdtempSync(join(tmpdir(), 'sidecar-test-'))
   folders.push(folder)
@@ -25,7 +25,7 @@ function temporaryFolder(): string {
 
 let installed: Promise<string> | undefined
 
-/** Builds the sidecar into a folder of its own, as an installed copy has it, and answers its launcher. */
+/** Builds the sidecar into a temporary folder, like an installed copy, and returns its launcher's path. */
 export function installSidecar(): Promise<string> {
   installed ??= (async () => {
     const folder = temporaryFolder()
@@ -48,7 +48,7 @@ export function installSidecar(): Promise<string> {
 
 export interface Answer {
   status: number
-  // The tests read the answers as the window does, field by field.
+  // Each test checks the fields that it expects.
   // eslint-disable-next-line @typescript-eslint/no-explicit-any
   body: any
 }
@@ -77,7 +77,7 @@ export class RunningSidecar {
     return { status: answer.status, body: await answer.json() }
   }
 
-  /** The first event that fits, waiting for it if need be. */
+  /** Waits for an event that fits, and returns the first one. */
   async event(fits: (event: StreamEvent) => boolean, timeoutMs = 5000): Promise<StreamEvent> {
     for (const end = Date.now() + timeoutMs; Date.now() < end; await sleep(10)) {
       const event = this.events.find(fits)
@@ -86,7 +86,7 @@ export class RunningSidecar {
     throw new Error(`no such event among ${this.events.map(({ type }) => type).join(', ')}`)
   }
 
-  /** Collects the stream's messages into `events` from now on. */
+  /** Connects to the event stream, whose messages are then collected in `events`. */
   async listen(): Promise<void> {
     const answer = await fetch(`http://127.0.0.1:${this.port}/events?token=${this.token}`)
     const stream = answer.body?.pipeThrough(new TextDecoderStream())
@@ -104,7 +104,7 @@ export class RunningSidecar {
     read().catch(() => {}) // the stream breaks when the sidecar ends
   }
 
-  /** The termination that the application sends: to the whole group. */
+  /** Ends the whole process group, as the application does. */
   async stop(): Promise<void> {
     if (this.child.exitCode === null && this.child.signalCode === null && this.child.pid) {
       process.kill(-this.child.pid, 'SIGTERM')
@@ -119,7 +119,7 @@ export interface StartOptions {
   scenario?: string
 }
 
-/** Starts the sidecar as the application does and waits for its one line. */
+/** Starts the sidecar as the application does, and waits until it has printed its port. */
 export async function startSidecar(options: StartOptions = {}): Promise<RunningSidecar> {
   const launcher = await installSidecar()
   const token = randomBytes(32).toString('hex')

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
 
 /**
- * Answers the page's next file dialog with this file. Playwright's own way would send the browser a copy, which lies
- * nowhere.
+ * Chooses this file in the page's next file dialog. Playwright's own method would pass a copy, which has no path on the
+ * disk.
  */
 export async function chooseNextFile(page: Page, file: string): Promise<void> {
   const session = await page.context().newCDPSession(page)

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { until } from '../../../scripts/lib/app.mjs'
 
-/** Stands in for the system's browser: notes what the application opens, and can be out of order. */
+/** Replaces the system's browser, and records the URLs that the application opens. */
 export function fakeSystemBrowser() {
   const folder = mkdtempSync(join(tmpdir(), 'zelvora-browser-'))
   const log = join(folder, 'opened')
@@ -11,13 +11,13 @@ export function fakeSystemBrowser() {
   const opener = `#!/bin/sh\n[ ! -e ${broken} ] && echo "$1" >> ${log}\n`
   writeFileSync(join(folder, 'xdg-open'), opener, { mode: 0o755 })
   return {
-    /** For the application's start. */
+    /** The environment in which the application has to start. */
     env: { PATH: `${folder}:${process.env.PATH}` },
     breakDown: () => writeFileSync(broken, ''),
     repair: () => rmSync(broken),
-    /** The next address that the application opens. */
+    /** Waits for the next URL that the application opens. */
     async opened(): Promise<URL> {
-      // The file is there a moment before the address in it.
+      // The file exists a moment before the URL is in it.
       const read = () => (existsSync(log) ? readFileSync(log, 'utf8') : '')
       await until(() => read().includes('\n'), 'an address in the browser')
       const address = read().trim()

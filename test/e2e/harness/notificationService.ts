@@ -9,13 +9,13 @@ export interface Shown {
   actions: string[]
 }
 
-/** Stands in for the desktop's notification service, and for the user who clicks. */
+/** Replaces the desktop's notification service. Tests click on notifications through it. */
 export async function startNotificationService(busAddress: string) {
   const bus = sessionBus({ busAddress })
   const shown: Shown[] = []
   bus.addMethodHandler((message: Message) => {
     if (message.type !== MessageType.METHOD_CALL || message.interface !== SERVICE) return false
-    // The browser asks for more than these two.
+    // The browser calls further methods, too.
     if (!['GetCapabilities', 'Notify'].includes(message.member ?? '')) return false
     if (message.member === 'GetCapabilities') {
       bus.send(Message.newMethodReturn(message, 'as', [['body', 'body-markup', 'actions']]))

@@ -4,14 +4,14 @@ import { launchApp } from '../../../scripts/lib/app.mjs'
 
 export type App = Awaited<ReturnType<typeof launchApp>>
 
-/** The whole application for the running test, which it ends with. */
+/** Starts the whole application, and closes it after the current test. */
 export async function openApp(options?: Parameters<typeof launchApp>[0]): Promise<App> {
   const app = await launchApp(options)
   onTestFinished(app.close)
   return app
 }
 
-/** The bodies that the sidecar has got. */
+/** The bodies of the requests that the sidecar has received. */
 export async function sentToSidecar(app: App, method: string, path: string) {
   const { requests } = (await app.sidecar(`/__control/requests?path=${path}`)) as {
     requests: { method: string; body: Record<string, unknown> }[]
@@ -19,7 +19,7 @@ export async function sentToSidecar(app: App, method: string, path: string) {
   return requests.filter((request) => request.method === method).map(({ body }) => body)
 }
 
-/** Calls the service as the window does: a POST when there is a body. */
+/** Calls the service as the window does. With a body it is a POST. */
 export async function callService(
   { service }: App,
   path: string,

@@ -6,7 +6,7 @@ import { findOnPath } from '../../../scripts/lib/setup.mjs'
 
 export const HAS_SESSION = Boolean(findOnPath('dbus-daemon') && findOnPath('gnome-keyring-daemon'))
 
-/** Of a bus that starts no services of the machine. */
+/** Allows everything, and starts no services of the system. */
 const BUS_CONFIG = `<busconfig>
   <type>session</type>
   <listen>unix:tmpdir=/tmp</listen>
@@ -18,8 +18,8 @@ const BUS_CONFIG = `<busconfig>
 </busconfig>`
 
 /**
- * A session bus with an unlocked keyring that lives in `home`, apart from those of whoever runs the tests. The
- * answered environment leads programs to it.
+ * Starts a session bus and an unlocked keyring, separate from those of the user who runs the tests. Programs use them
+ * when they start with the returned `env`.
  */
 export async function startSession(home: string) {
   const config = join(home, 'bus.conf')
@@ -30,7 +30,7 @@ export async function startSession(home: string) {
   endWithUs(bus)
   const env = { DBUS_SESSION_BUS_ADDRESS: await firstLine(bus.stdout, 'the session bus') }
   const keyring = spawn('gnome-keyring-daemon', ['--foreground', '--unlock', '--components=secrets'], {
-    // With no more than this it says where it listens, and so that it does.
+    // In this minimal environment it prints its address, which shows that it is ready.
     env: { PATH: process.env.PATH, HOME: home, ...env },
     stdio: ['pipe', 'pipe', 'ignore'],
   })

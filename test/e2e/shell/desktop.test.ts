@@ -21,9 +21,9 @@ let window: string
 
 const startHost = (userData?: string) =>
   FakeHost.start({ userData, env: { ...desktop.env, ZELVORA_HEADLESS: '', ZELVORA_DEBUG_PORT: '' } })
-/** Empty while the focus is on its way from one window to the next. */
+/** The id of the window with focus. Empty while the focus changes. */
 const activeWindow = () => desktop.run('sh', '-c', 'xdotool getactivewindow || true')
-/** Waits for a window in front of ours and answers its id. */
+/** Waits for a window in front of the application's, and returns its id. */
 const dialogInFront = () => until(() => (activeWindow() === window ? '' : activeWindow()))
 
 beforeAll(async () => {
@@ -71,7 +71,7 @@ it('picks a file in a dialog of the desktop', async () => {
   const options = { title: 'Файл', filterName: 'Резюме', extensions: ['pdf'] }
   const picked = host.call('pick', options)
   await dialogInFront()
-  // The dialog loses keys while it is still reading the folder.
+  // The dialog ignores keys while it reads the folder.
   const isPicked = vi.fn()
   void picked.then(isPicked)
   await until(() => {
@@ -124,7 +124,7 @@ it('hears links of its own scheme', async () => {
 })
 
 it('opens addresses with the desktop, and says when nothing took one', async () => {
-  // An application for web addresses, and none to fall back on.
+  // The only application for web addresses.
   const applications = join(desktop.home, '.local/share/applications')
   const browser = join(desktop.home, 'browser')
   writeFileSync(

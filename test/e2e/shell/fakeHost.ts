@@ -4,12 +4,12 @@ import { createShell } from '../../../src/main/shell/createShell'
 import type { ShellWindow } from '../../../src/main/shell/types'
 
 /**
- * A host without any logic of its own: tests call the shell's methods through its standard input, one JSON line each,
- * and read answers and events from its output. `startShell.ts` is the other end.
+ * A host without logic. Tests call the shell's methods by JSON lines on its standard input, and get results and events
+ * as JSON lines from its output. `startShell.ts` does both for them.
  */
 interface Command {
   id: number
-  /** Dots lead to the shell's services: "secrets.encrypt", "window.load". */
+  /** A method of the shell, or of one of its services: "secrets.encrypt", "window.load". */
   method: string
   args: unknown[]
 }
@@ -27,7 +27,7 @@ const shell = await createShell({ name: 'zelvora', appDir: process.env.APP_DIR ?
 let window: ShellWindow | null = null
 
 const own: Record<string, (...args: never[]) => unknown> = {
-  /** What the host answers when an event asks it something. */
+  /** Sets what the listeners of an event return. */
   answer: (event: string, value: unknown) => void (answers[event] = value),
   openWindow(indexFile: string) {
     window = shell.createWindow({ width: 900, height: 600, title: 'Shell test', indexFile })
@@ -80,7 +80,7 @@ commands.on('line', (line) => {
   })()
 })
 if (await shell.requestSingleInstance()) {
-  // A test that failed early leaves nothing running.
+  // Ends with the test, even when that has failed.
   commands.on('close', () => process.exit())
   tell({ event: 'started', args: [] })
 } else shell.quit()

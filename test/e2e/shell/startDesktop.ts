@@ -8,7 +8,7 @@ import { startSession } from '../harness/startSession'
 
 export type Desktop = Awaited<ReturnType<typeof startDesktop>>
 
-/** A desktop of the test's own: display, window manager, session bus, unlocked keyring, and a home folder. */
+/** Starts a separate desktop: display, window manager, session bus, unlocked keyring and home folder. */
 export async function startDesktop() {
   const home = mkdtempSync(join(tmpdir(), 'zelvora-desktop-'))
   const display = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1200x900x24'], {
@@ -23,7 +23,7 @@ export async function startDesktop() {
     PATH: process.env.PATH ?? '',
     HOME: home,
     LANG: 'C.UTF-8',
-    // The last resort of the system's opener.
+    // The system's opener tries it last.
     BROWSER: 'false',
     DISPLAY: `:${number}`,
     ...session.env,
@@ -33,7 +33,7 @@ export async function startDesktop() {
   return {
     home,
     env,
-    /** Runs a program on this desktop and answers what it printed. */
+    /** Runs a program on this desktop and returns its output. */
     run: (program: string, ...args: string[]) =>
       execFileSync(program, args, { env, encoding: 'utf8', stdio: ['ignore', 'pipe', 'ignore'] }).trim(),
     async stop() {

@@ -9,7 +9,7 @@ import { vi } from 'vitest'
 import { attach } from '../../../scripts/lib/app.mjs'
 import { DIST } from '../../../scripts/lib/paths.mjs'
 
-/** A small page with the content policy of the real one. */
+/** A small page with the same content policy as the real one. */
 export const PAGE_FOLDER = fileURLToPath(new URL('page', import.meta.url))
 
 interface Event {
@@ -19,7 +19,7 @@ interface Event {
 
 export const until = <T>(test: () => T) => vi.waitUntil(test, { timeout: 30_000, interval: 20 })
 
-/** A process with the shell and a host that does what the test says. */
+/** Starts and controls the process of `fakeHost.ts`. */
 export class FakeHost {
   readonly events: Event[] = []
   private readonly waiting = new Map<
@@ -74,7 +74,7 @@ export class FakeHost {
     return new Promise((resolve, reject) => this.waiting.set(id, { resolve: resolve as never, reject }))
   }
 
-  /** Waits until the shell has reported an event at least so many times; answers its last arguments. */
+  /** Waits until an event has occurred at least `times` times, and returns its last arguments. */
   async heard(event: string, times = 1): Promise<unknown[]> {
     await until(() => this.count(event) >= times)
     return this.events.findLast((each) => each.event === event)?.args ?? []
@@ -84,7 +84,7 @@ export class FakeHost {
     return this.events.filter((each) => each.event === event).length
   }
 
-  /** The window's page, driven by Playwright. */
+  /** The window's page in Playwright. */
   async page(): Promise<Page> {
     const { browser, page } = await attach(this.userData)
     this.browser = browser

@@ -21,7 +21,7 @@ let page: Page
 
 beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'zelvora-page-'))
-  // A path that has to be escaped in an address.
+  // A path that must be escaped in URLs.
   const pageFolder = join(folder, 'Моя папка')
   cpSync(PAGE_FOLDER, pageFolder, { recursive: true })
   writeFileSync(join(folder, 'secret.txt'), 'secret')
@@ -41,7 +41,7 @@ beforeEach(() => {
   host.events.length = 0
 })
 
-/** Waits until an expression holds in the page, which may be loading. */
+/** Waits until an expression is true in the page, which may still be loading. */
 const holds = (expression: string) => until(() => page.evaluate(expression).catch(() => false))
 const loaded = () => holds('Boolean(globalThis.early)')
 
@@ -185,7 +185,7 @@ describe('a page in trouble', () => {
       { reason: 'crashed', exitCode: expect.any(Number) },
     ])
     await host.call('window.reload')
-    // Playwright gives a page up for good when it crashes.
+    // Playwright can't use a page any more after it has crashed.
     page = await host.page()
     await loaded()
     expect(await page.evaluate('desktop.setToken("again")')).toEqual({ args: ['again'] })
