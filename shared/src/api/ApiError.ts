@@ -1,7 +1,7 @@
 import type { FieldError } from '@shared/lib/errorDetail'
 
 export interface ApiErrorDetails {
-  /** HTTP status of the answer; 0 when no answer arrived. */
+  /** HTTP status of the answer; 0 without an answer. */
   status: number
   code?: string | undefined
   fields?: FieldError[] | undefined
@@ -14,24 +14,24 @@ export interface ApiErrorDetails {
   network?: true
 }
 
-/** The failure of a server call. Its message is the user's text, in Russian source form: show it through `t`. */
+/** A failed request. To show its message, use `failureText`. */
 export class ApiError extends Error {
   override readonly name = 'ApiError'
   readonly status: number
-  /** Machine code of the refusal. */
+  /** The server's error code. */
   declare readonly code?: string
   declare readonly fields?: FieldError[]
-  /** Seconds to wait before a repeat can succeed. */
+  /** Seconds to wait before another attempt. */
   declare readonly retryAfter?: number
-  /** The whole error body when it was JSON. */
+  /** The whole body, if it was JSON. */
   declare readonly body?: unknown
-  /** The step of a server operation that failed. */
+  /** The step in which a longer operation failed. */
   declare readonly stage?: string
-  /** The caller cancelled. */
+  /** The caller has cancelled the request. */
   declare readonly aborted?: true
-  /** The call's own time limit passed. */
+  /** The request took too long. */
   declare readonly timeout?: true
-  /** The window knew that it was offline; `network` is then set too. */
+  /** The window was offline; `network` is then true as well. */
   declare readonly offline?: true
   /** The server could not be reached. */
   declare readonly network?: true

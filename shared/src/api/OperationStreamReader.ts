@@ -1,8 +1,8 @@
 import { isRecord } from '@shared/utils/isRecord'
 
 /**
- * Reads along with a streamed operation and tells whether its outcome became known: an event stream that
- * ended with "[DONE]" and carried no error, or a plain answer that doesn't say "still in progress".
+ * Reads a copy of a streamed answer to find out whether the operation has ended: an event stream with "[DONE]" at its
+ * end and no error, or a plain answer that doesn't say "still in progress".
  */
 export class OperationStreamReader {
   finished = false

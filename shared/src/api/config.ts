@@ -1,10 +1,10 @@
 /**
- * Handles a 401 answer; `detail` is the server's text for the user, empty when there was none. `authorization` is
- * what the refused call had sent: by the time of its answer the session may have another token.
+ * Handles a 401 answer. `detail` is the server's text for the user, or empty. `authorization` is the header of the
+ * refused request: the session may have a new token by now.
  */
 export type UnauthorizedHandler = (detail: string, authorization: string) => unknown
 
-/** The name under which this window's calls are known to the service. */
+/** Tells the service that requests come from the desktop application. */
 export const CLIENT_PLATFORM = 'desktop'
 
 const client = { base: '/api', version: '', build: '' }
@@ -28,7 +28,7 @@ export function setAuthHeaderProvider(getAuth: () => string): void {
   readAuthHeader = getAuth
 }
 
-/** The whole `Authorization` value, or empty text while nobody is signed in. */
+/** The value of the `Authorization` header; empty while the user is signed out. */
 export function authHeader(): string {
   return readAuthHeader()
 }
@@ -42,7 +42,7 @@ export function clientBuild(): string {
   return client.build
 }
 
-/** The headers by which the service knows this client. */
+/** Headers with this client's platform, version and build. */
 export function clientHeaders(): Record<string, string> {
   return {
     'X-Client-Platform': CLIENT_PLATFORM,
@@ -55,13 +55,13 @@ export function setUnauthorizedHandler(handler: UnauthorizedHandler): void {
   unauthorizedHandler = handler
 }
 
-/** Hands a 401 to the signed-in session, without waiting for it, and gives the error of the refused call. */
+/** Calls the handler for 401 answers without awaiting it. Returns the error to throw. */
 export function handle401(detail: string, authorization: string): Error {
   void unauthorizedHandler?.(detail, authorization)
   return new Error(detail || 'Сессия истекла')
 }
 
-/** Shared pages choose their desktop wording and routes by it. */
+/** For shared pages whose texts or links differ on the desktop. */
 export function isDesktopApp(): boolean {
   return window.desktop !== undefined
 }

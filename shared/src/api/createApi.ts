@@ -1,7 +1,7 @@
 import { setAuthHeaderProvider } from './config'
 import { clearRetainedOperationIds } from './retainedOperations'
 
-/** Installs the reader of the `Authorization` value; operations of the session before are forgotten. */
+/** Sets the function that returns the `Authorization` header, and forgets operations of the previous session. */
 export function createApi(getAuth: () => string): void {
   setAuthHeaderProvider(getAuth)
   clearRetainedOperationIds()

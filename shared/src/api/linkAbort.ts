@@ -2,15 +2,15 @@ export type AbortCause = 'aborted' | 'timeout'
 
 export interface LinkedAbort {
   signal: AbortSignal
-  /** Why the call was stopped; none when it failed by itself. */
+  /** Why the request was stopped; undefined if it wasn't. */
   cause(): AbortCause | undefined
-  /** Stops only the clock; the caller can still cancel. */
+  /** Ends the time limit. The caller can still cancel. */
   stopTimer(): void
-  /** Stops the clock and lets go of the caller's signal, which may outlive thousands of calls. */
+  /** Ends the time limit and removes the listener from the caller's signal, which may exist much longer. */
   release(): void
 }
 
-/** Joins the caller's cancellation and a time limit into the one signal of a call; 0 means no limit. */
+/** Combines the caller's signal and a time limit. 0 means no limit. */
 export function linkAbort(callerSignal: AbortSignal | null | undefined, timeoutMs: number): LinkedAbort {
   const controller = new AbortController()
   let timedOut = false

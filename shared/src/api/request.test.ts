@@ -19,7 +19,7 @@ const onUnauthorized = vi.fn()
 let now = 0
 
 beforeEach(() => {
-  // Each test starts past the pause that follows a health probe.
+  // Each test starts after the pause between two health checks.
   vi.useFakeTimers({ now: (now += 3_600_000) })
   setApiBase('https://zelvora.test/')
   createApi(() => 'Bearer secret')
@@ -169,7 +169,7 @@ it.each<{ title: string; options: RequestOptions; cancelAt?: number; ended: numb
   expect(settled).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(1)
   expect(await thrown).toMatchObject({ status: 0, ...error })
-  // Only the server's silence is a reason to ask after its health.
+  // The health check runs only if the server didn't answer.
   expect(calls).toHaveLength(cancelAt ? 1 : 2)
 })
 

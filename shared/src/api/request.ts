@@ -13,7 +13,7 @@ import { apiBase, authHeader, clientHeaders, handle401 } from './config'
 import { type AbortCause, linkAbort } from './linkAbort'
 import { DEFAULT_TIMEOUT_MS, timeoutFor } from './timeouts'
 
-/** The server's front refuses bodies over 10 MB; this leaves room for the framing of a form. */
+/** The server accepts 10 MB, including the rest of the form. */
 export const MAX_UPLOAD_BYTES = 9 * 1024 * 1024
 export const PAYLOAD_TOO_LARGE_MESSAGE = 'Файл слишком большой — максимум 9 МБ. Сожми PDF или убери картинки.'
 
@@ -22,18 +22,18 @@ const OFFLINE_MESSAGE = 'Нет соединения с интернетом. П
 type PassedThrough = Pick<RequestInit, 'method' | 'body' | 'headers' | 'keepalive' | 'signal'>
 
 export interface RequestOptions extends PassedThrough {
-  /** Limit for the whole call; 0 means none. */
+  /** Limit for the whole request; 0 means none. */
   timeoutMs?: number | undefined
-  /** A 401 of this call must not end the user's session. */
+  /** A 401 answer doesn't sign the user out. */
   no401Redirect?: boolean
 }
 
 export interface SseRequestOptions extends PassedThrough {
-  /** Limit for the wait for the headers; the stream itself may take as long as it needs. */
+  /** Limit until the headers arrive. The stream itself has none. */
   headersTimeoutMs?: number
 }
 
-/** Calls the service and gives the parsed JSON answer. Fails with an `ApiError`. */
+/** Sends a request to the service and returns the JSON answer. Rejects with an `ApiError`. */
 export async function request<T = unknown>(path: string, options: RequestOptions = {}): Promise<T> {
   const { timeoutMs = DEFAULT_TIMEOUT_MS, no401Redirect = false, signal, ...settings } = options
   assertOnline()
@@ -50,7 +50,7 @@ export async function request<T = unknown>(path: string, options: RequestOptions
   }
 }
 
-/** Calls the service and gives the streaming answer, unread, as soon as its headers are in. */
+/** Sends a request to the service and returns the response as soon as its headers arrive, to read the stream. */
 export async function sseRequest(path: string, options: SseRequestOptions = {}): Promise<Response> {
   const { headersTimeoutMs = timeoutFor('/roast'), signal, ...settings } = options
   assertOnline()
@@ -59,7 +59,7 @@ export async function sseRequest(path: string, options: SseRequestOptions = {}):
   try {
     const response = await fetch(apiBase() + path, { ...settings, headers, signal: link.signal })
     if (!response.ok) throw await answerError(response, { headers, no401Redirect: false, stream: true })
-    // The caller's signal stays linked, so that the reading can still be cancelled.
+    // The caller can still cancel while reading the stream.
     link.stopTimer()
     return response
   } catch (error) {
@@ -69,7 +69,7 @@ export async function sseRequest(path: string, options: SseRequestOptions = {}):
   }
 }
 
-/** Reads JSON from outside the API base, without the user's or the client's headers. */
+/** Requests JSON from another address, without the user's token. */
 export async function fetchJson<T = unknown>(url: string, options: RequestOptions = {}): Promise<T> {
   const { timeoutMs = DEFAULT_TIMEOUT_MS, signal, ...settings } = options
   assertOnline()
@@ -91,7 +91,7 @@ function assertOnline(): void {
   if (!navigator.onLine) throw new ApiError(OFFLINE_MESSAGE, { status: 0, offline: true, network: true })
 }
 
-/** What every call to the service carries, and the call's own headers over that. */
+/** Returns the headers of a request to the service. `own` overrides the usual ones. */
 export function serviceHeaders(own?: HeadersInit, json = false): Headers {
   const headers = new Headers(json ? { 'Content-Type': 'application/json' } : {})
   for (const [name, value] of Object.entries(clientHeaders())) headers.set(name, value)
@@ -101,7 +101,7 @@ export function serviceHeaders(own?: HeadersInit, json = false): Headers {
   return headers
 }
 
-/** Turns a transport failure, or the stop of a call, into an error with words for the user. */
+/** Converts a network error, a time-out or a cancelled request to an `ApiError` with a text for the user. */
 export function localizeNetworkError(error: unknown, cause?: AbortCause): unknown {
   if (cause === 'aborted') return new ApiError('Запрос отменён', { status: 0, aborted: true })
   if (cause === 'timeout') {
@@ -110,14 +110,14 @@ export function localizeNetworkError(error: unknown, cause?: AbortCause): unknow
       timeout: true,
     })
   }
-  // `fetch` reports every lost connection as a TypeError, also while the body is being read.
+  // `fetch` throws a TypeError for every lost connection, even while the body is being read.
   if (!(error instanceof TypeError)) return error
   return navigator.onLine
     ? new ApiError('Нет связи с сервером. Проверь интернет и попробуй ещё раз.', { status: 0, network: true })
     : new ApiError(OFFLINE_MESSAGE, { status: 0, offline: true, network: true })
 }
 
-/** Starts the health probe when a failure looks like an outage; gives the failure back. */
+/** Checks the service's health if the error may be an outage. Returns the error. */
 function probed(error: unknown): unknown {
   if (error instanceof ApiError && !error.aborted && !error.offline) {
     if (error.network || error.timeout || error.status >= 500) {
@@ -132,7 +132,7 @@ export interface ErrorAnswer {
   detail: ParsedDetail | undefined
 }
 
-/** Reads the body of a refused call, which may be anything: JSON, a proxy's page, or cut off. */
+/** Reads the body of an error answer. It may be JSON, a proxy's page or incomplete. */
 export async function readErrorAnswer(response: Response): Promise<ErrorAnswer> {
   const body = parseJson(await response.text().catch(() => ''))
   const detail = isRecord(body) && body.detail ? parseErrorDetail(body.detail) : undefined
@@ -170,7 +170,7 @@ function plainText(value: unknown): string {
   return typeof value === 'string' || typeof value === 'number' ? String(value) : ''
 }
 
-/** The words for a refusal that came without any. */
+/** The text for an error answer that contains none. */
 function silentMessage(status: number, retryAfter: number | undefined): string {
   if (status === 413) return PAYLOAD_TOO_LARGE_MESSAGE
   if (status === 429) return tooManyRequestsMessage(retryAfter)

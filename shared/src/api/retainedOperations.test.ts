@@ -9,7 +9,7 @@ import {
 
 beforeEach(() => createApi(() => ''))
 
-/** The id that a call for this work sends. */
+/** Returns the id that is sent for an operation. */
 async function idFor(
   payload: unknown,
   outcome: () => unknown = () => ({ ok: true }),
@@ -32,7 +32,7 @@ const stream =
   (text: string, type = 'text/event-stream; charset=utf-8') =>
   () => {
     const bytes = new TextEncoder().encode(text)
-    // Cut in the middle of a letter and of an event.
+    // Split inside a letter and inside an event.
     const chunks = [bytes.slice(0, 9), bytes.slice(9)]
     const body = new ReadableStream({
       start(controller) {

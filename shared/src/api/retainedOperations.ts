@@ -4,23 +4,23 @@ import { isRecord } from '@shared/utils/isRecord'
 import { ApiError } from './ApiError'
 import { OperationStreamReader } from './OperationStreamReader'
 
-/** The most operations whose outcome may stay unknown at once. */
+/** At most this many ids of unfinished operations are remembered. */
 export const MAX_RETAINED_OPERATION_IDS = 100
 
-/** Result codes after which the server may still be at work, or may have kept half of it. */
+/** Error codes after which the operation may still be running or may be half done. */
 export const AMBIGUOUS_OPERATION_ERRORS: ReadonlySet<string> = new Set(['operation_in_progress', 'ai_failed'])
 
 export interface RetainedOperationOptions {
-  /** The answer is a stream: its outcome is known once it has been read. */
+  /** The answer is a stream: the operation has ended when the stream has been read. */
   stream?: boolean
-  /** Result codes that end this operation although they are ambiguous elsewhere. */
+  /** Codes of `AMBIGUOUS_OPERATION_ERRORS` that do end this operation. */
   terminalErrors?: readonly string[]
 }
 
-/** For work whose failed generation is over: the next attempt is a new operation. */
+/** For operations that are over when the AI fails: the next attempt is a new one. */
 export const AI_FAILURE_IS_FINAL: RetainedOperationOptions = { terminalErrors: ['ai_failed'] }
 
-/** Ids of operations with an unknown outcome, by scope and fingerprint of the work. */
+/** Ids of operations that may still be running, by scope and content. */
 const retainedOperationIds = new Map<string, string>()
 
 export function clearRetainedOperationIds(): void {
@@ -75,7 +75,7 @@ function leavesOutcomeUnknown(error: unknown): boolean {
   return !error.offline && (error.status === 0 || error.status >= 500)
 }
 
-/** Passes a streaming answer on unchanged and settles its operation id as far as the caller reads. */
+/** Returns the same stream, and forgets the operation's id when the caller has read it to the end. */
 export function trackedOperationResponse(response: Response, cacheKey: string): Response {
   if (!response.body) {
     retainedOperationIds.delete(cacheKey)
@@ -103,7 +103,7 @@ export function trackedOperationResponse(response: Response, cacheKey: string): 
   return new Response(tracked, { status, statusText, headers })
 }
 
-/** Equal work gives equal text, whatever the order of its keys; a file counts by name, size, type and time. */
+/** Returns the same text for equal content. Files are compared by name, size, type and time. */
 export function canonicalOperationPayload(value: unknown): string {
   if (value === undefined) return 'undefined'
   return JSON.stringify(value, (_key, item: unknown) => {
@@ -123,7 +123,7 @@ export async function operationPayloadFingerprint(scope: string, payload: unknow
   return Array.from(digest, (byte) => byte.toString(16).padStart(2, '0')).join('')
 }
 
-/** Stands in where the platform offers no digests, outside secure contexts. */
+/** Used where the browser offers no `crypto.subtle`, which is outside secure contexts. */
 function fnv1a(bytes: Uint8Array): string {
   let hash = 2166136261
   for (const byte of bytes) hash = Math.imul(hash ^ byte, 16777619)

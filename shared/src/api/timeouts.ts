@@ -34,7 +34,7 @@ export const ENDPOINT_TIMEOUTS_MS = {
 
 type EndpointClass = keyof typeof ENDPOINT_TIMEOUTS_MS
 
-/** The time limit of an endpoint class; none for a class that the table doesn't know. */
+/** Returns the time limit of an endpoint, or undefined if the table doesn't contain it. */
 export function timeoutFor(endpoint: EndpointClass): number
 export function timeoutFor(endpoint: string): number | undefined
 export function timeoutFor(endpoint: string): number | undefined {

@@ -70,7 +70,7 @@ it('a link that could not be started frees the buttons; one that was waits for t
   expect(opened).toHaveBeenCalledWith('https://id.example.com/vk', '_blank', 'noopener,noreferrer')
   expect([identity.problem, identity.linkingProvider]).toEqual([null, 'vk'])
 
-  // Back for a moment only, and again when it is done.
+  // The user returns for a moment, and again when the link is made.
   window.dispatchEvent(new Event('focus'))
   await flushPromises()
   expect([identity.linkingProvider, identity.linkSuccess]).toEqual(['', null])

@@ -8,14 +8,14 @@ import { resetServerQueries } from '@shared/lib/serverQuery'
 import { openExternalUrl } from '@shared/utils/externalLinks'
 import { useLatest } from './useLatest'
 
-/** Asked whenever it is shown, so that it follows the interface language. */
+/** A function, so that the text follows the interface language. */
 type Message = () => string
 
-/** Names for the time before the service's own list has come. */
+/** Names to show until the service's list has loaded. */
 const KNOWN_PROVIDER_NAMES = new Map<string, Message>([['yandex', () => t('Яндекс')]])
 
 const unavailable = () => t('Сервис входа временно недоступен. Повторите привязку через минуту.')
-/** Why a provider's page sent the user back without a link. */
+/** Messages for the error codes in the address after a failed link. */
 const RETURN_ERRORS = new Map<string, Message>([
   ['provider_already_linked', () => t('Этот аккаунт уже привязан к другому пользователю')],
   ['auth_required', () => t('Необходимо авторизоваться')],
@@ -25,15 +25,15 @@ const RETURN_ERRORS = new Map<string, Message>([
   ['access_denied', () => t('Привязка отменена.')],
 ])
 
-/** In which the system's browser comes up, if it does. */
+/** The browser should have opened after this time. */
 const BROWSER_START_MS = 5000
 
 interface Options {
-  /** An unlink has left the data with Telegram: the signed-in account shows somebody else's from now on. */
+  /** Called when the data went with Telegram after unlinking: this window now belongs to another account. */
   onOwnerChanged?: () => Promise<unknown>
 }
 
-/** Who is signed in, and what else the account is reached by: sign-in providers and Telegram. */
+/** The signed-in user, and the sign-in providers and Telegram account that are linked. */
 export function useAccountIdentity({ onOwnerChanged }: Options = {}) {
   const account = shallowRef<AccountIdentity | null>(null)
   const identityKnown = ref(false)
@@ -45,10 +45,10 @@ export function useAccountIdentity({ onOwnerChanged }: Options = {}) {
   const latestLoad = useLatest()
   const latestLink = useLatest()
 
-  /** An earlier error stays on screen: clear it before a retry. */
+  /** Doesn't clear an earlier error: call `closeProblem` before a retry. */
   async function load(): Promise<void> {
     const isCurrent = latestLoad.begin()
-    /** Each answer counts by itself; null stands for one that failed. */
+    /** Passes each answer on by itself, or null if the request failed. */
     const read = <T>(answer: Promise<T>, take: (value: T | null) => void) =>
       answer
         .catch(() => null)
@@ -81,7 +81,7 @@ export function useAccountIdentity({ onOwnerChanged }: Options = {}) {
   const linkSuccess = shallowRef<Message | null>(null)
   const linkError = shallowRef<Message | null>(null)
   const linkingProvider = ref('')
-  /** Whose page was opened last: its outcome is known only to the service. */
+  /** The provider whose page was opened last. Only the service knows whether the user linked it there. */
   let openedProvider = ''
   let browserStart: ReturnType<typeof setTimeout> | undefined
 
@@ -107,11 +107,11 @@ export function useAccountIdentity({ onOwnerChanged }: Options = {}) {
     const isCurrent = latestLink.begin()
     try {
       const { auth_url } = await api.oauthLinkStart(id)
-      // Whoever has left the page meanwhile is not torn away to the browser.
+      // The user has left the page: don't open the browser any more.
       if (!isCurrent()) return
       if (!openExternalUrl(auth_url)) throw new Error()
       openedProvider = id
-      // A browser that doesn't come up leaves the focus here, and no return would free the buttons.
+      // If no browser opens, the window keeps the focus. Without this, the buttons would stay disabled.
       browserStart = setTimeout(() => {
         if (document.hasFocus()) onFocus()
       }, BROWSER_START_MS)
@@ -121,7 +121,7 @@ export function useAccountIdentity({ onOwnerChanged }: Options = {}) {
     }
   }
 
-  /** The user is back from the browser, maybe with a new link, maybe only for a moment. */
+  /** The user has returned from the browser, possibly before linking anything. */
   async function comeBack(): Promise<void> {
     const id = openedProvider
     if (!id) return
@@ -140,7 +140,7 @@ export function useAccountIdentity({ onOwnerChanged }: Options = {}) {
     clearTimeout(browserStart)
   })
 
-  /** Takes the outcome out of the address by which a provider's page led back; tells whether it held one. */
+  /** Shows the result that a provider's page has put into the address. Returns false when there is none. */
   function applyOAuthReturnQuery({ linked, error: problem }: LocationQuery): boolean {
     if (linked && typeof linked === 'string') {
       if (isProviderKnown(linked)) tellLinked(linked)
@@ -158,7 +158,7 @@ export function useAccountIdentity({ onOwnerChanged }: Options = {}) {
   const unlinkStatusKnown = ref(true)
   const showUnlinkConfirm = ref(false)
 
-  /** Asks first, and before that looks whether the unlink would stop a run on the server. */
+  /** Opens the confirmation. Before that it checks for a run on the server, which unlinking would stop. */
   async function unlinkTelegram(): Promise<void> {
     if (unlinkBusy.value || unlinkStatusChecking.value) return
     unlinkStatusChecking.value = true
@@ -200,7 +200,7 @@ export function useAccountIdentity({ onOwnerChanged }: Options = {}) {
     identityLoading,
     enabledProviders,
     load,
-    /** What went wrong last, until it is put away. */
+    /** The latest error, until the user closes it. */
     problem: computed(() => linkError.value ?? error.value),
     closeProblem,
 

@@ -9,7 +9,7 @@ interface AreaSuggestOptions {
   fetcher?: (text: string) => Promise<unknown>
 }
 
-/** Areas of the HH board whose names fit what is being typed, asked for once the typing pauses. */
+/** Suggests areas of the HH board for the typed text. It sends a request when the user pauses. */
 export function useAreaSuggest(
   query: MaybeRefOrGetter<string>,
   { debounceMs = 300, minChars = 2, fetcher = api.suggestAreas }: AreaSuggestOptions = {},

@@ -9,7 +9,7 @@ function lock(): void {
     const { style } = document.body
     savedOverflow = style.overflow
     savedPadding = style.paddingRight
-    // The layer covers the scroll bar's place too; the page keeps it as padding, so that nothing behind moves.
+    // The scroll bar disappears. Padding of the same width keeps the page from moving.
     const bar = window.innerWidth - document.documentElement.clientWidth
     if (bar > 0) style.paddingRight = `${bar}px`
     style.overflow = 'hidden'
@@ -23,7 +23,7 @@ function unlock(): void {
   document.body.style.paddingRight = savedPadding
 }
 
-/** Stops the page behind a layer from scrolling while the flag is true. Locks of several layers add up. */
+/** Keeps the page from scrolling while `active` is true for at least one open dialog. */
 export function useBodyScrollLock(active: MaybeRefOrGetter<boolean>): void {
   let held = false
   const hold = (wanted: boolean) => {

@@ -2,7 +2,7 @@ import { computed, ref } from 'vue'
 import { sortedByKey } from '@shared/lib/sortedByKey'
 import { isRecord } from '@shared/utils/isRecord'
 
-/** One text for equal settings: the order of keys doesn't count, and a missing value equals null. */
+/** Returns the same text for equal settings. The order of keys doesn't matter, and a missing value equals null. */
 export function serializeSettings(value: unknown): string {
   return JSON.stringify(value ?? null, (_key, item: unknown) =>
     isRecord(item) ? sortedByKey(item) : (item ?? null),
@@ -10,8 +10,8 @@ export function serializeSettings(value: unknown): string {
 }
 
 /**
- * Tells whether a form differs from its state before the user's first touch. Call `markTouched` before a
- * control changes its value; what controls fill in by themselves until then is no change of the user's.
+ * Tracks whether the user has changed a form. Call `markTouched` before a control changes its value: the first call
+ * remembers the values to compare with. Whatever controls fill in by themselves before that doesn't count as a change.
  */
 export function useDirtyTracker<T>(payload: () => T) {
   const baseline = ref<string>()
@@ -23,12 +23,12 @@ export function useDirtyTracker<T>(payload: () => T) {
     baseline.value ??= serializeSettings(payload())
   }
 
-  /** Call it when `saved` is what the server holds now. */
+  /** Call it after a save, with the values that were sent. */
   function commit(saved: T = payload()): void {
     baseline.value = serializeSettings(saved)
   }
 
-  /** Changes what counts as saved, if anything does yet: for values that were saved on their own. */
+  /** Changes the saved values, for a control that saves by itself. */
   function amend(change: (saved: T) => T): void {
     if (baseline.value !== undefined) commit(change(JSON.parse(baseline.value) as T))
   }

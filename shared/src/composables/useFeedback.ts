@@ -1,9 +1,9 @@
 import { readonly, ref, shallowRef } from 'vue'
 
 export interface FeedbackRequest {
-  /** Where the feedback comes from, when it is not the widget's own button. */
+  /** The place that opened the dialog, unless it was the feedback button. */
   source?: string
-  /** What the team should know about the moment, for example the page and its error. */
+  /** Sent with the message, for example the page and its error. */
   context?: Readonly<Record<string, unknown>>
 }
 
@@ -23,7 +23,7 @@ function close(): void {
   requestedContext.value = null
 }
 
-/** The window's one feedback dialog: any page can open it with a source and context of its own. */
+/** Opens the feedback dialog from any page. */
 export function useFeedback() {
   return {
     isOpen: readonly(isOpen),

@@ -17,16 +17,15 @@ function problemOf(field: Field): string {
 }
 
 /**
- * Lets the browser hold a form's fields to their own limits (`required`, `min`, `max`, `step`), and says under each
- * field what is wrong, in the language of the interface. `v-on="listeners"` belongs on the form, `of(name)` is the
- * `error` of the field with that name.
+ * Shows the browser's own checks of a form (`required`, `min`, `max`, `step`) as texts under the fields, in the
+ * interface language. Put `v-on="listeners"` on the form, and pass `of(name)` as the `error` of the field with that name.
  */
 export function useFieldProblems() {
   const problems = reactive(new Map<string, string>())
 
   const listeners = {
     invalidCapture(event: Event) {
-      // The browser would say it in a bubble of its own.
+      // Otherwise the browser shows its own message.
       event.preventDefault()
       const field = event.target as Field
       problems.set(field.name, problemOf(field))

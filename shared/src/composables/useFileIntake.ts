@@ -1,18 +1,18 @@
 import { ref } from 'vue'
 
 export interface FileIntakeOptions {
-  /** Gets the first dropped file, or nothing when a drop brought none; and the first pasted picture. */
+  /** Called with the first dropped file or pasted picture; with undefined when a drop contained no file. */
   take: (file: File | undefined) => void
-  /** Nothing is taken now. */
+  /** While it returns true, files are ignored. */
   locked: () => boolean
 }
 
 /**
- * Files that are dragged onto a layer, and pictures that are pasted there. Bind `listeners` to the layer itself, so
- * that a file let go beside its card doesn't open in place of the page.
+ * Accepts files that the user drops on a dialog, and pictures that they paste. Bind `listeners` to the whole layer: a
+ * file dropped beside the dialog would otherwise replace the page.
  */
 export function useFileIntake({ take, locked }: FileIntakeOptions) {
-  /** The browser reports each element of the card that the pointer enters and leaves. */
+  /** How many nested elements the pointer is over: the browser fires these events for each of them. */
   const entered = ref(0)
 
   const bringsFiles = (event: DragEvent) => event.dataTransfer?.types.includes('Files') ?? false

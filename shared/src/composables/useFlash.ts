@@ -1,6 +1,6 @@
 import { onScopeDispose, readonly, ref } from 'vue'
 
-/** A flag that goes out by itself: "saved", "copied", the shake after a refusal. */
+/** A flag that turns itself off after `durationMs`, for "saved", "copied" and the like. */
 export function useFlash(durationMs: number) {
   const on = ref(false)
   let timer: ReturnType<typeof setTimeout> | undefined

@@ -1,39 +1,39 @@
 import { computed, type MaybeRefOrGetter, nextTick, onScopeDispose, readonly, ref, toValue, watch } from 'vue'
 
 export interface FocusTrapOptions {
-  /** The element that holds the layer. */
+  /** The dialog's root element. */
   container: MaybeRefOrGetter<HTMLElement | null | undefined>
-  /** Whether the layer is open; always, when not given. */
+  /** Whether the dialog is open. By default it is, as long as the component exists. */
   active?: MaybeRefOrGetter<boolean>
-  /** What receives the focus when the layer opens, instead of its first control. */
+  /** Gets the focus when the dialog opens, instead of its first control. */
   initialFocus?: MaybeRefOrGetter<HTMLElement | null | undefined>
-  /** What Escape does; without it Escape is left alone. */
+  /** Called when the user presses Escape. */
   onEscape?: () => void
-  /** Whether the page behind the layer becomes inert. */
+  /** Whether the page behind the dialog becomes inert. */
   inertBackground?: boolean
-  /** How high the layer is drawn: one that opens later with a smaller number stays below. Without it, on top. */
+  /** The dialog's place in the stack: one with a smaller number stays below, even if it opens later. */
   level?: number
 }
 
 interface Trap {
   readonly container: () => HTMLElement | null | undefined
   level: number
-  /** Set once the layer has been drawn, and only for layers that want it. */
+  /** Set after the dialog has been drawn, if its option is on. */
   inertBackground: boolean
 }
 
 export const FOCUSABLE_SELECTOR = 'a[href], button, input, select, textarea, [tabindex]'
 
-/** The open layers, the topmost last. Only that one answers keys. */
+/** The open dialogs, the topmost last. Only that one handles keys. */
 const traps: Trap[] = []
 const dialogCount = ref(0)
-/** True while any modal layer is open; pages pause their own keyboard shortcuts then. */
+/** True while any dialog is open. Pages turn their keyboard shortcuts off then. */
 export const hasActiveDialog = readonly(computed(() => dialogCount.value > 0))
 
-/** The elements that the open layers made inert. Others may be inert for reasons of their own. */
+/** Elements that were made inert here. Others may be inert for other reasons and must stay so. */
 const madeInert = new Set<Element>()
 
-/** The elements in the container that Tab can reach, in document order. */
+/** Returns the elements that Tab can reach, in document order. */
 export function focusableWithin(container: HTMLElement | null | undefined): HTMLElement[] {
   if (!container) return []
   return [...container.querySelectorAll<HTMLElement>(FOCUSABLE_SELECTOR)].filter(
@@ -49,21 +49,21 @@ function isVisible(element: HTMLElement): boolean {
   return element.checkVisibility?.({ visibilityProperty: true }) ?? true
 }
 
-/** The direct child of the body in which the layer stands. */
+/** Returns the child of `body` that contains the dialog. */
 function branchOf(trap: Trap): Element | undefined {
   const container = trap.container()
   return [...document.body.children].find((child) => child.contains(container ?? null))
 }
 
-/** Announcements must be spoken, and their controls must work, while a layer is open. */
+/** Live regions aren't made inert, so that screen readers still read them and their buttons work. */
 function isLiveRegion(element: Element): boolean {
   const live = '[aria-live]:not([aria-live="off"])'
   return element.matches(live) || element.querySelector(live) !== null
 }
 
 /**
- * Each open layer makes everything beside its own branch inert, except live regions and the layers above it.
- * This is worked out anew whenever a layer opens or closes, since layers may close in any order.
+ * Makes everything outside the open dialogs inert, except live regions and the dialogs above. It starts over whenever a
+ * dialog opens or closes, because dialogs may close in any order.
  */
 function updateInert(): void {
   const inert = new Set<Element>()
@@ -100,12 +100,12 @@ function focusContainer(container: HTMLElement): void {
   container.focus()
 }
 
-/** Whether a `PopPanel` is open in the layer. */
+/** Whether a `PopPanel` is open in the dialog. */
 export function hasOpenPanel(container: HTMLElement | null | undefined): boolean {
   return container?.querySelector('[popovertarget][aria-expanded="true"]') != null
 }
 
-/** An open list inside the layer closes itself on Escape before the layer does. */
+/** Whether Escape should close an open suggestion list instead of the dialog. */
 function belongsToOpenCombobox(target: EventTarget | null, container: HTMLElement): boolean {
   if (!(target instanceof Element)) return false
   const open = '[role="combobox"][aria-expanded="true"]'
@@ -120,15 +120,15 @@ function belongsToOpenCombobox(target: EventTarget | null, container: HTMLElemen
 }
 
 /**
- * Keeps the keyboard inside a modal layer while it is open and gives the focus back when it closes.
- * Layers stack: only the topmost reacts.
+ * Keeps the focus inside a dialog while it is open, and returns it when the dialog closes. With several open dialogs,
+ * only the topmost handles keys.
  */
 export function useFocusTrap(options: FocusTrapOptions): void {
   const container = () => toValue(options.container)
   const trap: Trap = { container, level: 0, inertBackground: false }
   let engaged = false
   let returnFocusTo: HTMLElement | undefined
-  /** Counts openings and closings, for what has to wait until the page has been drawn. */
+  /** Counts openings and closings: work that waits for the next tick checks that nothing has changed. */
   const turns = ref(0)
 
   function engage(): void {
@@ -158,7 +158,7 @@ export function useFocusTrap(options: FocusTrapOptions): void {
     if (!engaged) {
       if (returnFocusTo?.isConnected) returnFocusTo.focus({ preventScroll: true })
       returnFocusTo = undefined
-      // A layer that opened below the closed one has waited for the keyboard.
+      // A dialog that opened below the closed one gets the focus now.
       const next = traps.at(-1)?.container()
       if (next && !next.contains(document.activeElement)) focusLayer(next)
       return
@@ -181,7 +181,7 @@ export function useFocusTrap(options: FocusTrapOptions): void {
     }
   }
 
-  // At once, so that the element to give the focus back to is noted before the layer's content takes it.
+  // Synchronous, to remember the focused element before the dialog's content takes the focus.
   watch(
     () => toValue(options.active ?? true) && Boolean(container()),
     (open) => (open ? engage() : release()),

@@ -1,6 +1,6 @@
 import { onScopeDispose, readonly, type Ref, ref } from 'vue'
 
-/** True while the window is at least that wide. */
+/** True while the window has at least this width. */
 export function useIsDesktop(breakpointPx = 769): Readonly<Ref<boolean>> {
   if (typeof window.matchMedia !== 'function') return readonly(ref(false))
   const query = window.matchMedia(`(min-width: ${breakpointPx}px)`)

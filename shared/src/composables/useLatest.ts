@@ -1,8 +1,7 @@
 import { getCurrentScope, type MaybeRefOrGetter, onScopeDispose, toValue } from 'vue'
 
 /**
- * "The latest request wins": whoever waits for an answer that a newer request, a reset or the end of the
- * component can overtake, asks before using it.
+ * Lets only the latest request change the page. To load what a page shows, use `useLoad`, which does this already.
  *
  *   const latest = useLatest(sessionEpoch)
  *   async function load() {
@@ -11,25 +10,26 @@ import { getCurrentScope, type MaybeRefOrGetter, onScopeDispose, toValue } from 
  *     if (isCurrent()) dashboard.value = answer
  *   }
  *
- * `epochs` are counters kept elsewhere, such as the session's: a change of any of them overtakes as well.
+ * The check also returns false after the component is gone, and after a change of one of the `epochs`: counters such as
+ * `sessionEpoch`.
  */
 export function useLatest(...epochs: MaybeRefOrGetter<number>[]) {
   let generation = 0
 
-  /** Starts a request that overtakes the earlier ones, and answers the question whether it still counts. */
+  /** Call it before a request. Returns a check that stays true until the next request or `cancel`. */
   function begin(): () => boolean {
     generation++
     return capture()
   }
 
-  /** The same question for work that goes along with the latest request instead of replacing it. */
+  /** Returns the same check without starting a new request. */
   function capture(): () => boolean {
     const own = generation
     const seen = epochs.map((epoch) => toValue(epoch))
     return () => own === generation && epochs.every((epoch, i) => toValue(epoch) === seen[i])
   }
 
-  /** Overtakes everything that is under way. */
+  /** Makes the checks of all requests under way return false. */
   function cancel(): void {
     generation++
   }

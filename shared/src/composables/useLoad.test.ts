@@ -9,7 +9,7 @@ interface Question<T> {
   reject: (reason: Error) => void
 }
 
-/** Requests that the test answers one by one, in the order of `asked`. */
+/** Requests that the test answers by hand, in any order. */
 function questions<T>() {
   const asked: Question<T>[] = []
   const ask = () => new Promise<T>((resolve, reject) => asked.push({ resolve, reject }))

@@ -18,7 +18,7 @@ export interface CustomArea {
 }
 
 interface LocationFilterOptions {
-  /** Keeps the names of found areas; null keeps none. */
+  /** Stores the names of found areas; null turns that off. */
   storage?: LabelStorage | null
   resolveLabel?: (id: string) => Promise<string | null>
 }
@@ -28,7 +28,7 @@ async function askAreaName(id: string): Promise<string | null> {
   return typeof area?.name === 'string' ? area.name : null
 }
 
-/** Where a search looks, as a choice of chips and as the text that filter records keep. */
+/** The places of a search: as chips to choose, and as the text `area_codes` of the filter records. */
 export function useLocationFilter({
   storage = windowStorage(),
   resolveLabel = askAreaName,
@@ -85,7 +85,7 @@ export function useLocationFilter({
     customAreas.value = customAreas.value.map((area) => (area.id === id ? { id, label } : area))
   }
 
-  /** Shows a stored text at once, and ends when the names of its areas are there as far as they can be had. */
+  /** Shows the stored areas at once. Resolves when their names have loaded, or failed to. */
   async function applyCodes(text: string | null | undefined): Promise<void> {
     const selection = parseAreaCodes(text)
     const ids = [...new Set(selection.customIds)]

@@ -1,6 +1,6 @@
 import { getCurrentScope, onScopeDispose, readonly, type Ref, ref } from 'vue'
 
-/** Whether the platform reports the network as reachable. */
+/** Whether the browser reports a network connection. */
 export function useOnline(): Readonly<Ref<boolean>> {
   const online = ref(navigator.onLine !== false)
   const listening = new AbortController()

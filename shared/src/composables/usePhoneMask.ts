@@ -1,6 +1,6 @@
 import { t } from '@shared/i18n'
 
-/** A country whose phone numbers the HH board accepts at a sign-in. */
+/** A country whose phone numbers HH accepts for signing in. */
 export interface PhoneCountry {
   readonly iso: 'RU' | 'BY' | 'KZ' | 'UZ'
   readonly name: string
@@ -59,23 +59,23 @@ const CALLING_CODES = [...new Set(HH_PHONE_COUNTRIES.map(({ code }) => code))].s
 )
 
 export interface ParsedPhone {
-  /** None when the board takes no numbers with the typed calling code. */
+  /** Null when HH accepts no numbers with the typed calling code. */
   country: PhoneCountry | null
   national: string
   /** The calling code is still being typed. */
   pending: boolean
-  /** What to show in place of a formatted number, while there is none. */
+  /** Shown while the number can't be formatted yet. */
   display: string
 }
 
 export const unmaskPhone = (text: string): string => text.replaceAll(/\D/g, '')
 
-/** A letter or an "@" makes a text a login, whatever digits it begins with. */
+/** Whether the text is a login rather than a phone number: it contains a letter or "@". */
 export const isLoginLike = (text: string): boolean => /[\p{L}@]/u.test(text)
 
 export const isPhoneInput = (text: string): boolean => /^[+\d]/.test(text.trim()) && !isLoginLike(text)
 
-/** The national mask as far as the digits go: "(912) 345-6". */
+/** Formats the digits typed so far: "(912) 345-6". */
 export function formatNationalPhone(nationalDigits: string, country: PhoneCountry): string {
   const digits = unmaskPhone(nationalDigits).slice(0, country.nationalLength)
   const head = country.nationalLength - 7
@@ -88,7 +88,7 @@ export function formatNationalPhone(nationalDigits: string, country: PhoneCountr
   return parts.map((part, index) => part && ['(', ') ', '-', '-'][index] + part).join('')
 }
 
-/** Russia and Kazakhstan share a code: the chosen one of them keeps it. */
+/** Russia and Kazakhstan share a calling code: the one that is already chosen stays. */
 function countryByCode(code: string, current: PhoneCountry): PhoneCountry | null {
   if (current.code === code) return current
   return HH_PHONE_COUNTRIES.find((country) => country.code === code) ?? null
@@ -105,7 +105,7 @@ function parseInternational(digits: string, current: PhoneCountry): ParsedPhone 
   return { country: pending ? current : null, national: '', pending, display: `+${digits}` }
 }
 
-/** Cuts what people dial before a number at home: 8 or 7 in Russia and Kazakhstan, 80 or 0 in Belarus. */
+/** Removes the prefix of calls within the country: 8 or 7 in Russia and Kazakhstan, 80 or 0 in Belarus. */
 function withoutTrunkPrefix(digits: string, { code, iso }: PhoneCountry): string {
   if (code === '7' && /^[78]\d{10}$/.test(digits)) return digits.slice(1)
   if (iso === 'BY' && /^80\d{9}$/.test(digits)) return digits.slice(2)
@@ -113,12 +113,12 @@ function withoutTrunkPrefix(digits: string, { code, iso }: PhoneCountry): string
   return digits
 }
 
-/** Reads a phone number as far as it is typed; `current` is the country chosen so far. */
+/** Reads a phone number while it is being typed. `current` is the chosen country. */
 export function parsePhoneTyping(raw: string, current: PhoneCountry): ParsedPhone {
   const digits = unmaskPhone(raw)
   if (raw.trim().startsWith('+')) return parseInternational(digits, current)
 
-  // Too long for a Russian number, so the code must be there without its "+".
+  // Too long for a Russian number: the text must start with a calling code without its "+".
   const abroad = HH_PHONE_COUNTRIES.find(
     ({ code, nationalLength }) =>
       code.length > 1 && digits.startsWith(code) && digits.length >= code.length + nationalLength,
@@ -128,13 +128,13 @@ export function parsePhoneTyping(raw: string, current: PhoneCountry): ParsedPhon
   return { country, national: national.slice(0, country.nationalLength), pending: false, display: '' }
 }
 
-/** The one form in which the server stores and compares a number: with the code 7 it has no "+". */
+/** Returns the number as the server stores it: without "+" if the calling code is 7. */
 export function submitPhone({ code }: PhoneCountry, nationalDigits: string): string {
   const number = code + unmaskPhone(nationalDigits)
   return code === '7' ? number : `+${number}`
 }
 
-/** A stored phone identifier as people read it; anything else comes back as it is. */
+/** Formats a stored phone number. Any other text is returned unchanged. */
 export function formatPhoneInput(text: string): string {
   const value = text.trim()
   if (isLoginLike(value)) return value

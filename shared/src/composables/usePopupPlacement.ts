@@ -1,6 +1,6 @@
 import { type MaybeRefOrGetter, readonly, ref, toValue, watch } from 'vue'
 
-/** Between the box and its list. */
+/** Pixels between the field and its list. */
 const GAP = 4
 const TALLEST = 240
 
@@ -12,7 +12,7 @@ function clippingAncestors(element: HTMLElement): HTMLElement[] {
   return found
 }
 
-/** The part of the window in which a list can be seen. */
+/** Returns the part of the window in which a list is visible. */
 function visibleBand(clips: readonly HTMLElement[]): { top: number; bottom: number } {
   const viewport = window.visualViewport
   let top = viewport?.offsetTop ?? 0
@@ -26,8 +26,8 @@ function visibleBand(clips: readonly HTMLElement[]): { top: number; bottom: numb
 }
 
 /**
- * Opens a list below its box, or above it where more of it can be seen there, and keeps it so while the page
- * scrolls and changes size. `popup` is there as long as the list is open.
+ * Places a list below its field, or above it when there is more room. Follows scrolling and resizing. `popup` must exist
+ * only while the list is open.
  */
 export function usePopupPlacement(
   box: MaybeRefOrGetter<HTMLElement | null>,
@@ -45,7 +45,7 @@ export function usePopupPlacement(
     const band = visibleBand(clippingAncestors(anchor))
     const below = Math.max(0, band.bottom - bottom - GAP)
     const above = Math.max(0, top - band.top - GAP)
-    // The list's own outline is not part of its content.
+    // `scrollHeight` doesn't include the border.
     const preferred = Math.min(TALLEST, list.scrollHeight + 2)
     opensUp.value = below < preferred && above > below
     maxHeight.value = Math.min(TALLEST, Math.floor(opensUp.value ? above : below))

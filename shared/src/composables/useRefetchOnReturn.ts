@@ -1,8 +1,8 @@
 import { onScopeDispose } from 'vue'
 
 /**
- * Refreshes in the background when the user comes back after a long absence. The callback shows no loader over what
- * is on screen, leaves the page's error alone and reads nothing again that the user may be editing.
+ * Calls `refetch` when the user returns to the window after a while. It should load in the background, as `refresh` of
+ * `useLoad` does, and must not replace anything that the user may be editing.
  */
 export function useRefetchOnReturn(
   refetch: () => unknown,

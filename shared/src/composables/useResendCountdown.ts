@@ -2,16 +2,16 @@ import { computed, getCurrentScope, onScopeDispose, readonly, ref } from 'vue'
 
 const isDelay = (seconds: unknown): seconds is number => Number.isFinite(seconds) && Number(seconds) >= 0
 
-/** The wait before a code may be asked for again. */
+/** Counts the seconds until the user may request another code. */
 export function useResendCountdown(seconds = 60) {
   const remaining = ref(0)
   let timer: ReturnType<typeof setInterval> | undefined
 
-  /** Waits for `duration` seconds, or for the usual time when the server gave none that makes sense. */
+  /** Starts with `duration` seconds, or with the usual number when the server sent no valid one. */
   function start(duration?: number | null): void {
     stop()
     const delayMs = (isDelay(duration) ? duration : seconds) * 1000
-    // Measured by the clock: a window behind others gets fewer ticks.
+    // Uses the clock, because timers run less often in a window behind others.
     const deadline = Date.now() + delayMs
     const update = () => {
       remaining.value = Math.max(0, Math.ceil((deadline - Date.now()) / 1000))

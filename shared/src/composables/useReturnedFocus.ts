@@ -1,8 +1,8 @@
 import { onMounted, onScopeDispose, type Ref } from 'vue'
 
 /**
- * A control that is disabled while its change is being stored loses the keyboard. Below `root` it gets it back as soon
- * as it is enabled again, unless the user has gone on to something else.
+ * Returns the focus to a control below `root` that was disabled while its change was being saved, unless the user has
+ * moved on to another control.
  */
 export function useReturnedFocus(root: Readonly<Ref<HTMLElement | null>>) {
   let waiting: Node | null = null
@@ -10,7 +10,7 @@ export function useReturnedFocus(root: Readonly<Ref<HTMLElement | null>>) {
   const observer = new MutationObserver((changes) => {
     for (const { target } of changes) {
       if (!(target instanceof HTMLElement)) continue
-      // The browser takes the focus away only later, when it draws.
+      // The browser removes the focus only when it draws the next frame.
       if (target === document.activeElement && target.matches(':disabled')) waiting = target
       if (target !== waiting || target.matches(':disabled')) continue
       waiting = null

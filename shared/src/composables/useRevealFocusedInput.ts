@@ -1,6 +1,6 @@
 import { type MaybeRefOrGetter, onScopeDispose, toValue, watch } from 'vue'
 
-/** Keeps the focused field of a scrolling area in view while the area changes size, as a keyboard makes it do. */
+/** Keeps the focused field visible when its scrolling area shrinks, for example for an on-screen keyboard. */
 export function useRevealFocusedInput(
   scroller: MaybeRefOrGetter<HTMLElement | null | undefined>,
   enabled: MaybeRefOrGetter<boolean>,
@@ -13,7 +13,7 @@ export function useRevealFocusedInput(
     if (!field?.matches('input, textarea, select') || !area.contains(field)) return
     const { top, bottom } = field.getBoundingClientRect()
     const view = area.getBoundingClientRect()
-    // A field in view is left alone, so the user's own scrolling is never fought.
+    // Scrolls only if the field is hidden, so as not to undo the user's own scrolling.
     if (bottom > view.bottom - margin) area.scrollTop += bottom - view.bottom + margin
     else if (top < view.top + margin) area.scrollTop -= view.top + margin - top
   }

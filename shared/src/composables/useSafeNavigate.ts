@@ -1,13 +1,13 @@
 import { inject } from 'vue'
 import { routerKey } from 'vue-router'
 
-/** Navigation for click handlers. It also works where no router is at hand. Call it during setup. */
+/** Returns a function for click handlers that opens a page. It also works without a router. Call it in `setup`. */
 export function useSafeNavigate(): (path: string) => void {
   const router = inject(routerKey, undefined)
   return (path) => {
     if (!path) return
     if (router) {
-      // A page that doesn't load has its own dialog.
+      // `routeChunkRecovery` shows a dialog if the page doesn't load.
       router.push(path).catch(() => {})
       return
     }

@@ -5,7 +5,7 @@ import { type SerialPollOptions, useSerialPoll } from './useSerialPoll'
 beforeEach(() => void vi.useFakeTimers({ now: 0 }))
 afterEach(() => void vi.useRealTimers())
 
-/** A loop whose ticks take `duration` and then end as `results` say; it notes when they began. */
+/** Starts a loop whose polls take `duration` and return or throw the `results`. Records their start times. */
 function pollOf(results: (boolean | Error)[], options: Partial<SerialPollOptions> = {}, duration = 0) {
   const starts: number[] = []
   const signals: AbortSignal[] = []

@@ -5,29 +5,29 @@ export const DEFAULT_ERROR_THRESHOLD = 5
 export const DEFAULT_BACKOFF_BASE_MS = 1000
 export const DEFAULT_BACKOFF_MAX_MS = 30_000
 
-/** Why a loop ended: by itself, by its owner (who may give a reason of his own), or with its scope. */
+/** Why polling stopped. The caller of `stop` may pass a reason of its own. */
 export type PollStopReason = 'done' | 'deadline' | 'failed' | 'manual' | 'disposed' | (string & {})
 
 export interface SerialPollOptions {
   /** Pause between the end of a successful poll and the start of the next. */
   intervalMs: number
-  /** Whether the first poll follows `start` at once; else it waits for `intervalMs`. */
+  /** Whether the first poll starts at once, or after `intervalMs`. */
   immediate?: boolean
-  /** Time after `start` past which no further poll is scheduled. An answer that comes late still counts. */
+  /** No new poll starts later than this after `start`. A poll under way may still finish. */
   deadlineMs?: number
-  /** Failures in a row that end the loop; may be infinite. */
+  /** Polling stops after this many failures in a row; `Infinity` is allowed. */
   errorThreshold?: number
   backoffBaseMs?: number
   backoffMaxMs?: number
   onError?: (error: unknown, failures: number) => void
   onStop?: (reason: PollStopReason) => void
-  /** Uniform numbers in [0, 1), which spread the polls after a failure. */
+  /** Replaces `Math.random` in tests. It varies the delay after a failure. */
   random?: () => number
 }
 
 /**
- * Polls without ever overlapping two requests: the next poll is scheduled when the previous has ended, after a
- * growing delay when it failed. `tick` answers true when the work is finished, and passes its signal to its request.
+ * Polls at intervals, with only one request at a time. After a failure the delay grows. `tick` returns true to stop, and
+ * should pass its signal to the request.
  */
 export function useSerialPoll(tick: (signal: AbortSignal) => Promise<unknown>, options: SerialPollOptions) {
   const {
@@ -46,7 +46,7 @@ export function useSerialPoll(tick: (signal: AbortSignal) => Promise<unknown>, o
   let timer: ReturnType<typeof setTimeout> | undefined
   let request: AbortController | undefined
   let deadline = Infinity
-  /** Tells a poll whether the loop that began it still runs. */
+  /** Goes up at every start and stop, so that a poll can tell whether its loop still runs. */
   let generation = 0
 
   function start(): void {

@@ -53,13 +53,13 @@ async function openForm(options: SettingsFormOptions = { fields: FIELDS }) {
   const touch = () => wrapper.get('button').trigger('click')
   const edit = async (change: Partial<UserSettings>) => {
     await touch()
-    Object.assign(form.settings.value ?? {}, change)
+    Object.assign(form.settings ?? {}, change)
     await flushPromises()
   }
   return { form, router, wrapper, touch, edit }
 }
 
-/** Lets an answer wait until it is let go. */
+/** Holds an answer back until the returned function is called. */
 function gate(path: string, value: object): () => Promise<unknown> {
   let open = () => {}
   const wait = new Promise<object>((resolve) => {
@@ -76,17 +76,17 @@ it('only the user’s own edits make the form unsaved, and taking them back make
   const { form, wrapper, touch, edit } = await openForm()
   await touch()
   await form.load()
-  expect(form.dirty.value).toBe(false)
+  expect(form.dirty).toBe(false)
 
   await wrapper.get('a').trigger('click')
-  Object.assign(form.settings.value ?? {}, { llm_model: 'filled in by a control' })
-  expect(form.dirty.value).toBe(false)
+  Object.assign(form.settings ?? {}, { llm_model: 'filled in by a control' })
+  expect(form.dirty).toBe(false)
 
   await edit({ use_cover_letter: false })
-  expect(form.dirty.value).toBe(true)
+  expect(form.dirty).toBe(true)
   expect(document.body.classList).toContain('settings-save-active')
   await edit({ use_cover_letter: true })
-  expect(form.dirty.value).toBe(false)
+  expect(form.dirty).toBe(false)
   expect(saves()).toEqual([])
   wrapper.unmount()
   expect(document.body.classList).not.toContain('settings-save-active')
@@ -99,7 +99,7 @@ it('settings that were read anew, for another owner, are nobody’s edits', asyn
   resetServerQueries()
   answers['GET /api/settings'] = () => ({ ...STORED, llm_model: 'theirs' })
   await form.load()
-  expect([form.settings.value?.llm_model, form.dirty.value]).toEqual(['theirs', false])
+  expect([form.settings?.llm_model, form.dirty]).toEqual(['theirs', false])
 })
 
 it('a refused save keeps the edits, says why and can be repeated', async () => {
@@ -108,27 +108,27 @@ it('a refused save keeps the edits, says why and can be repeated', async () => {
   await form.load()
   await edit({ fixed_cover_letter: '  ' })
   await form.save()
-  expect(form.error.value).toMatch('Введи текст')
+  expect(form.error).toMatch('Введи текст')
   expect(saves()).toEqual([])
 
   await edit({ fixed_cover_letter: 'Здравствуйте' })
   answers['PUT /api/settings'] = () => ({ ok: false, error: 'Слишком коротко' })
   await form.save()
-  expect([form.error.value, form.saveShake.value, form.dirty.value]).toEqual(['Слишком коротко', true, true])
+  expect([form.error, form.saveShake, form.dirty]).toEqual(['Слишком коротко', true, true])
   answers['PUT /api/settings'] = () => json({}, 422)
   await form.save()
-  expect([form.error.value, form.saving.value]).toEqual(['Ошибка сервера (422)', false])
+  expect([form.error, form.saving]).toEqual(['Ошибка сервера (422)', false])
 
   answers['PUT /api/settings'] = () => ({ ok: true })
   await form.save()
-  expect([form.error.value, form.saved.value, form.dirty.value]).toEqual(['', true, false])
+  expect([form.error, form.saved, form.dirty]).toEqual(['', true, false])
   expect(saves().at(-1)?.[1]).toEqual({
     llm_model: 'old',
     fixed_cover_letter: 'Здравствуйте',
     use_cover_letter: true,
   })
   await vi.advanceTimersByTimeAsync(3500)
-  expect(form.saved.value).toBe(false)
+  expect(form.saved).toBe(false)
 })
 
 it('what is edited during a save stays unsaved', async () => {
@@ -141,7 +141,7 @@ it('what is edited during a save stays unsaved', async () => {
   await edit({ fixed_cover_letter: 'Второе' })
   await answer()
   await saving
-  expect([form.saved.value, form.dirty.value]).toEqual([false, true])
+  expect([form.saved, form.dirty]).toEqual([false, true])
   expect(saves()).toHaveLength(1)
 })
 
@@ -150,12 +150,12 @@ it('a page of switches saves the switches alone', async () => {
   answers['GET /api/resume-boost'] = () => json({}, 500)
   const { form, touch } = await openForm({ withNotifications: true, withBoost: true })
   await form.load()
-  expect([form.loadError.value, form.boostLoadError.value]).toEqual(['', true])
+  expect([form.loadError, form.boostLoadError]).toEqual(['', true])
   await touch()
-  form.notifPrefs.value.schedule_complete = false
+  form.notifPrefs.schedule_complete = false
   await form.save()
   expect(saves()).toEqual([['/api/notifications', { schedule_complete: false, new_vacancies: false }]])
-  expect(form.saved.value).toBe(true)
+  expect(form.saved).toBe(true)
 })
 
 it('a model that a picker resolved saves itself and is no edit', async () => {
@@ -164,7 +164,7 @@ it('a model that a picker resolved saves itself and is no edit', async () => {
   await touch()
   const answer = gate('PUT /api/settings', { ok: true })
   const saving = form.persistResolvedModel('llm_model', 'new')
-  expect([form.settings.value?.llm_model, form.dirty.value]).toEqual(['new', false])
+  expect([form.settings?.llm_model, form.dirty]).toEqual(['new', false])
   await answer()
   await saving
   await form.persistResolvedModel('llm_model', 'new')
@@ -172,8 +172,8 @@ it('a model that a picker resolved saves itself and is no edit', async () => {
 
   answers['PUT /api/settings'] = () => ({ ok: false, error: 'Нет такой модели' })
   await form.persistResolvedModel('llm_model', 'gone')
-  expect(form.settings.value?.llm_model).toBe('new')
-  expect([form.error.value, form.dirty.value]).toEqual(['Нет такой модели', false])
+  expect(form.settings?.llm_model).toBe('new')
+  expect([form.error, form.dirty]).toEqual(['Нет такой модели', false])
 })
 
 it('a form save waits for a model that is being saved, and settles what it left open', async () => {
@@ -189,7 +189,7 @@ it('a form save waits for a model that is being saved, and settles what it left 
   await refuse()
   await saving
   expect(saves().at(-1)?.[1]).toMatchObject({ llm_model: 'new', fixed_cover_letter: 'Письмо' })
-  expect([form.error.value, form.dirty.value]).toEqual(['', false])
+  expect([form.error, form.dirty]).toEqual(['', false])
 })
 
 it.each([
@@ -202,10 +202,10 @@ it.each([
   await edit({ use_cover_letter: false })
   const leaving = router.push('/next')
   await flushPromises()
-  expect([form.leavePrompt.value, router.currentRoute.value.path]).toEqual([true, '/'])
+  expect([form.leavePrompt, router.currentRoute.value.path]).toEqual([true, '/'])
   void answer(form)
   await leaving
-  expect([form.leavePrompt.value, router.currentRoute.value.path]).toEqual([false, path])
+  expect([form.leavePrompt, router.currentRoute.value.path]).toEqual([false, path])
 })
 
 it('a failed save doesn’t let the user go, and a closed page cancels what was waiting', async () => {
@@ -216,7 +216,7 @@ it('a failed save doesn’t let the user go, and a closed page cancels what was 
   const leaving = router.push('/next')
   await flushPromises()
   await form.saveAndLeave()
-  expect(form.leavePrompt.value).toBe(true)
+  expect(form.leavePrompt).toBe(true)
 
   const unload = new Event('beforeunload', { cancelable: true })
   window.dispatchEvent(unload)

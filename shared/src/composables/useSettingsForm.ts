@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, readonly, ref, watch } from 'vue'
+import { computed, onScopeDispose, reactive, readonly, ref, watch } from 'vue'
 import {
   type AccountSettings,
   api,
@@ -21,7 +21,7 @@ import { useUnsavedChangesGuard } from './useUnsavedChangesGuard'
 const SAVED_MS = 3500
 const SHAKE_MS = 450
 const SAVE_BAR_CLASS = 'settings-save-active'
-/** Texts that the server takes as empty rather than as null. */
+/** Texts that are sent as "" instead of null. */
 const EMPTY_STRING_FIELDS: ReadonlySet<string> = new Set([
   'display_name',
   'gender',
@@ -41,7 +41,7 @@ interface SettingsPayload {
   notif?: NotificationPrefs
 }
 
-/** The part of the user's settings that one page edits, saved with one button. */
+/** The form of a settings page: loads the settings, tracks changes, and saves them all with one button. */
 export function useSettingsForm({
   fields = [],
   withNotifications = false,
@@ -65,9 +65,9 @@ export function useSettingsForm({
   watch(saveBarActive, (active) => document.body.classList.toggle(SAVE_BAR_CLASS, active))
   onScopeDispose(() => document.body.classList.remove(SAVE_BAR_CLASS))
 
-  /** The models that the server is known to hold. */
+  /** The models that are stored on the server, as far as is known. */
   const storedModels: Partial<Record<ModelSetting, string | null>> = {}
-  /** The latest save of a model that a picker resolved by itself. */
+  /** Saves of models that a picker has chosen by itself, at most one for each setting. */
   const modelSaves = new Map<ModelSetting, Promise<void>>()
   let formSave: Promise<void> | undefined
 
@@ -112,14 +112,14 @@ export function useSettingsForm({
     }
   }
 
-  /** For the clicks and edits inside the form, before the control under them changes its value. */
+  /** Call it for clicks and input events in the form, in the capture phase: before the control changes its value. */
   function markTouched(event?: Event): void {
     const { target } = event ?? {}
     const savesItself = target instanceof Element && target.closest('[data-settings-independent]')
     if (settings.value && !savesItself) tracker.markTouched()
   }
 
-  /** Saves a model that a picker chose by itself, so that the next run reads the same one. */
+  /** Saves a model that a picker has chosen by itself, so that the next run uses it. */
   async function persistResolvedModel(field: ModelSetting, value: string): Promise<void> {
     const current = settings.value
     if (!current || (storedModels[field] === value && !modelSaves.has(field))) return
@@ -155,7 +155,7 @@ export function useSettingsForm({
     }
   }
 
-  /** A model that saves itself is no edit of the user's. */
+  /** A model that is saved by itself doesn't count as the user's change. */
   function setModelBaseline(field: ModelSetting, value: string | null): void {
     if (!fields.includes(field)) return
     tracker.amend((saved) => saved && { ...saved, fields: { ...saved.fields, [field]: value } })
@@ -177,7 +177,7 @@ export function useSettingsForm({
   async function saveForm(): Promise<void> {
     try {
       await Promise.all(modelSaves.values())
-      // What went wrong with a model doesn't matter any more: the form sends it again.
+      // An earlier error about a model no longer matters, because the form sends the model again.
       error.value = ''
       const sent = plainCopy(payload())
       if (!sent) return
@@ -210,7 +210,7 @@ export function useSettingsForm({
     if (!dirty.value) resolveLeave(true)
   }
 
-  return {
+  return reactive({
     settings,
     notifPrefs,
     boost,
@@ -231,5 +231,5 @@ export function useSettingsForm({
     resolveLeave,
     markTouched,
     persistResolvedModel,
-  }
+  })
 }

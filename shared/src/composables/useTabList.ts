@@ -7,7 +7,7 @@ const STEPS: Record<string, (index: number, count: number) => number> = {
   End: (_index, count) => count - 1,
 }
 
-/** The keyboard of a row of tabs: arrows, Home and End move the focus, pressing a tab chooses it. */
+/** Keyboard control for a row of tabs: arrows, Home and End move the focus, Enter or a click chooses a tab. */
 export function useTabList<T>(options: { active: MaybeRefOrGetter<T> }) {
   function tabAttrs(value: T) {
     const selected = value === toValue(options.active)

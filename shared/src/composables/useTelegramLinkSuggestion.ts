@@ -3,14 +3,14 @@ import { api } from '@shared/api'
 import { sessionEpoch } from '@shared/lib/serverStateBus'
 import { useLatest } from './useLatest'
 
-/** The session in which Telegram was linked here, maybe after somebody had asked. */
+/** The session in which the user linked Telegram in this window. */
 const linkedInSession = ref<number>()
 
 export function rememberTelegramLinked(): void {
   linkedInSession.value = sessionEpoch.value
 }
 
-/** Whether to offer Telegram to somebody who opens the caller's panel; asked once in a session. */
+/** Whether to suggest linking Telegram when the panel opens. Sends one request per session. */
 export function useTelegramLinkSuggestion(isOpen: MaybeRefOrGetter<boolean>) {
   const linked = ref<boolean | null>(null)
   let fetched = false
@@ -36,7 +36,7 @@ export function useTelegramLinkSuggestion(isOpen: MaybeRefOrGetter<boolean>) {
         const { telegram_id } = await api.authMe()
         if (isCurrent()) linked.value = Boolean(telegram_id)
       } catch {
-        // No suggestion then.
+        // Without an answer nothing is suggested.
       }
     },
   )

@@ -18,7 +18,7 @@ const DEFAULT_DURATION = 3500
 /** Oldest first. */
 const toasts = ref<Toast[]>([])
 const running = new Map<number, { timer: ReturnType<typeof setTimeout>; expiresAt: number }>()
-/** What is left of each toast's time while the queue is paused. */
+/** The remaining time of each toast while they are paused. */
 const remaining = new Map<number, number>()
 let paused = false
 let lastId = 0
@@ -61,7 +61,7 @@ function resumeAll(): void {
   remaining.clear()
 }
 
-/** Short messages that disappear by themselves. Each call answers the new toast's id. */
+/** Shows short messages that disappear by themselves. Each function returns the new toast's id. */
 export function useToast() {
   return {
     success: (message: string, options?: ToastOptions) => add('success', message, options?.duration),
@@ -71,7 +71,7 @@ export function useToast() {
   }
 }
 
-/** The same queue as the toast stack sees it. */
+/** The open toasts, for `ToastHost`. */
 export function useToastState() {
   return { toasts: readonly(toasts), dismiss, pauseAll, resumeAll }
 }

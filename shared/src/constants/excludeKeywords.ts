@@ -1,6 +1,6 @@
 /**
- * What every exclude-words field says, as Russian source texts: the field passes them through `t`.
- * The list is cut at commas alone, so words parted by blanks make one long phrase that rarely matches.
+ * Texts of the fields for excluded words, in Russian: the field passes them through `t`. The list is split only at
+ * commas, so words with spaces between them are one long phrase, which rarely matches.
  */
 export const EXCLUDE_KEYWORDS_PLACEHOLDER = 'например: стажёр, senior, 1С'
 export const EXCLUDE_KEYWORDS_HINT =
@@ -8,7 +8,7 @@ export const EXCLUDE_KEYWORDS_HINT =
 export const EXCLUDE_KEYWORDS_WARNING =
   'Похоже на список без запятых — сейчас это одна фраза. Разделите слова запятыми.'
 
-/** Three words or more without a comma. Two are a common form of a job title. */
+/** Whether the text has three words or more and no comma. Two words are often one job title. */
 export function looksLikeUnseparatedList(value: string | null | undefined): boolean {
   const text = (value ?? '').trim()
   return !text.includes(',') && text.split(/\s+/).length >= 3

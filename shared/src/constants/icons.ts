@@ -1,6 +1,5 @@
 /**
- * The pictograms of the interface: one family of lines on a 24 grid, drawn with a stroke and never filled.
- * `AppIcon` draws them; each entry lists its outlines in drawing order.
+ * The icons of `AppIcon`, as SVG paths in a square of 24 by 24. They are drawn as lines and never filled.
  */
 export const ICON_PATHS = {
   archive: ['M4 4.5h16v4H4z', 'M5.5 8.5V18A1.5 1.5 0 0 0 7 19.5h10a1.5 1.5 0 0 0 1.5-1.5V8.5', 'M10 12.5h4'],

@@ -1,7 +1,7 @@
 import { t } from '@shared/i18n'
 import { labelled } from '@shared/utils/labelled'
 
-/** The codes of an HH search as the board knows them, in the order in which they are offered. */
+/** HH's codes, in the order in which the options show. */
 
 export const WORK_FORMAT_OPTIONS = [
   labelled('ON_SITE', () => t('На месте работодателя')),
@@ -11,8 +11,8 @@ export const WORK_FORMAT_OPTIONS = [
 ]
 
 /**
- * Two marks that the board sets by itself. They don't complement each other: an employer may carry both. At most
- * one is searched for; null is no preference.
+ * HH marks vacancies with these, and a vacancy may have both marks. A search uses one of them at most; null means that
+ * it doesn't matter.
  */
 export const EMPLOYMENT_CONTRACT_OPTIONS = [
   labelled(false, () => t('Только трудовой договор')),

@@ -1,10 +1,9 @@
-/** The service's limits, as its texts state them. */
+/** The service's limits, for texts that mention them. */
 export const MARKETING_STATS = {
-  /** The most applications sent from one HH account within the rolling window, … */
+  /** Applications from one HH account within `premiumRollingHours`. */
   premiumRollingLimit: 200,
-  /** … and that window's length. */
   premiumRollingHours: 24,
-  /** The most vacancies that one server-side run may be set to target. */
+  /** The largest number of vacancies for one run on the server. */
   applicationsPerSession: 100,
   maxHhAccounts: 5,
 } as const

@@ -5,19 +5,19 @@ export type SearchModeValue = 'strict' | 'normal' | 'wide'
 export interface SearchMode {
   readonly value: SearchModeValue
   readonly label: string
-  /** One line under the chooser, for the chosen mode. */
+  /** One line under the field, for the chosen mode. */
   readonly inlineDescription: string
   readonly description: string
-  /** The mode brings unsuitable vacancies: choosers mark it. */
+  /** The mode finds many unsuitable vacancies, so the field marks it. */
   readonly danger?: boolean
-  /** Russian source text: whoever shows it passes it through `t`. */
+  /** Russian source text: pass it through `t` to show it. */
   readonly warning?: string
 }
 
-/** A record without a search mode is read as this one. */
+/** Used for a record without a search mode. */
 export const DEFAULT_SEARCH_MODE: SearchModeValue = 'strict'
 
-/** How strictly a vacancy's title must match the query, in the order of the choosers. */
+/** How strictly a vacancy's title must match the query, in the order in which the options show. */
 export const searchModes: readonly SearchMode[] = [
   {
     value: 'strict',

@@ -1,7 +1,7 @@
-/** Pages that somebody is sent to for one step of a sign-in: no introduction may stand in their way. */
+/** Pages for signing in and linking accounts: the introduction doesn't open over them. */
 export const DEFAULT_SERVICE_PATHS: readonly string[] = ['/login', '/link-telegram']
 
-/** Whether a path is one of these pages, or lies below one. */
+/** Whether a path is one of these pages or below one. */
 export function isServicePath(path: string, servicePaths = DEFAULT_SERVICE_PATHS): boolean {
   return servicePaths.some((entry) => path === entry || path.startsWith(`${entry}/`))
 }

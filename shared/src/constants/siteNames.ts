@@ -1,2 +1,2 @@
-/** The HH board's web name, as texts show it. */
+/** The name of the HH site in texts. */
 export const HH_SITE = 'hh.ru'

@@ -11,7 +11,7 @@ const CATALOGUE = {
   Пусто: '',
 }
 
-/** The module as a fresh window has it, with a catalogue that the test delivers or fails by hand. */
+/** A fresh copy of the module. The test resolves or rejects the loads of its catalogue by hand. */
 async function openWindow(stored?: string) {
   vi.resetModules()
   if (stored) localStorage.setItem('zelvora_interface_language', stored)
@@ -79,7 +79,7 @@ it('offers a retry or Russian when the catalogue fails, and tries English at the
   await press('Продолжить на русском')
   expect(gate.text()).toBe('Загрузка…')
 
-  // Neither the load that still runs nor the server's settings bring English back now.
+  // Neither the pending load nor the server's settings switch back to English.
   loads[1]?.resolve(CATALOGUE)
   await hydrateInterfaceLanguage('en', interfaceLanguageRevision())
   await settled()

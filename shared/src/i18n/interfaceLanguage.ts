@@ -3,7 +3,7 @@ import { quietly } from '@shared/utils/quietly'
 import { translationKey } from './translationKey'
 
 export type InterfaceLanguage = 'ru' | 'en'
-/** English texts by catalogue key. */
+/** English texts by key; see `translationKey`. */
 export type InterfaceTranslations = Readonly<Record<string, string>>
 export type TextParams = Readonly<Record<string, string | number | null | undefined>>
 
@@ -14,7 +14,7 @@ const startup = ref<'ready' | 'loading' | 'failed'>('ready')
 const catalogue = shallowRef<InterfaceTranslations>()
 
 export const interfaceLanguage = readonly(language)
-/** Whether `InterfaceLanguageGate` shows the application or its own start screen. */
+/** Decides whether `InterfaceLanguageGate` shows the application or its own start screen. */
 export const interfaceLanguageStartup = readonly(startup)
 /** The locale of every number and date formatter of the interface. */
 export const interfaceLocale = computed(() => (language.value === 'en' ? 'en-US' : 'ru-RU'))
@@ -22,19 +22,19 @@ export const interfaceLocale = computed(() => (language.value === 'en' ? 'en-US'
 let loadTranslations: (() => Promise<InterfaceTranslations>) | undefined
 let pendingLoad: Promise<void> | undefined
 
-// Late completions are told apart by these counters; nothing is ever cancelled.
-/** Grows with every explicit choice and every invalidation: a settings read taken before may not switch. */
+// Nothing is cancelled here: each request compares these counters and ignores its result if they have changed.
+/** Goes up with every choice and invalidation. Settings that were requested earlier don't switch the language. */
 let revision = 0
-/** Grows with every explicit choice: a start-up load that ends after it leaves the language alone. */
+/** Goes up with every choice. A load that began at start-up then doesn't switch the language. */
 let choice = 0
-/** Grows with every start-up: only the newest settles the start-up state. */
+/** Goes up with every start-up. Only the latest one sets `startup`. */
 let startupGeneration = 0
 let russianForSession = false
 
 /**
- * Translates an interface text, written in Russian where it is used, and fills its placeholders `{p0}`, `{p1}` ….
- * It reads the current language, so call it while rendering, not while a table of labels is built.
- * Parameter values are inserted as they are: translate an inserted interface word with its own call.
+ * Translates an interface text from Russian and fills in its placeholders `{p0}`, `{p1}` and so on.
+ * Call it while rendering, so that the text follows the language. In tables of texts use `labelled` or `Words`.
+ * Values are inserted unchanged: translate inserted words with a call of their own.
  */
 export function t(source: string, params?: TextParams, context?: string): string {
   const message = language.value === 'en' ? english(source, context) : source
@@ -61,7 +61,7 @@ export function installInterfaceTranslations(translations: InterfaceTranslations
   catalogue.value = translations
 }
 
-/** Completes when `t` can answer in that language; fails when the catalogue cannot be loaded. */
+/** Resolves when the texts of a language have loaded; rejects if that fails. */
 export async function prepareInterfaceLanguage(value: InterfaceLanguage): Promise<void> {
   if (value !== 'en' || catalogue.value || !loadTranslations) return
   pendingLoad ??= loadTranslations()
@@ -72,7 +72,7 @@ export async function prepareInterfaceLanguage(value: InterfaceLanguage): Promis
   await pendingLoad
 }
 
-/** Starts the window in the language that was stored last. Never fails; the gate's "Retry" calls it again. */
+/** Sets the stored language when the window starts, and when the user clicks "Retry". Never rejects. */
 export async function initInterfaceLanguage(): Promise<void> {
   const stored = quietly(() => localStorage.getItem(INTERFACE_LANGUAGE_STORAGE_KEY))
   const generation = ++startupGeneration
@@ -91,30 +91,30 @@ export async function initInterfaceLanguage(): Promise<void> {
   startup.value = 'ready'
 }
 
-/** The explicit choice of a language. It loads nothing: before English, wait for `prepareInterfaceLanguage`. */
+/** Sets the language that the user has chosen. Await `prepareInterfaceLanguage` first. */
 export function setInterfaceLanguage(value: InterfaceLanguage): void {
   russianForSession = false
   choose(value)
   quietly(() => localStorage.setItem(INTERFACE_LANGUAGE_STORAGE_KEY, value))
 }
 
-/** Russian until the window closes; the stored language stays, so the next start tries English again. */
+/** Uses Russian until the window closes. The stored language stays, so the next start tries English again. */
 export function chooseRussianForSession(): void {
   russianForSession = true
   choose('ru')
 }
 
-/** Take it before a settings request and hand it to `hydrateInterfaceLanguage` with the answer. */
+/** Call it before a settings request, and pass the result to `hydrateInterfaceLanguage`. */
 export function interfaceLanguageRevision(): number {
   return revision
 }
 
-/** From now on no settings read that is already under way can change the language. */
+/** Keeps settings that have already been requested from changing the language. */
 export function invalidateInterfaceLanguageRead(): void {
   revision++
 }
 
-/** Takes over the language of the user's server settings, unless something newer was decided since the read. */
+/** Switches to the language of the user's settings, unless the user has chosen one since the request. */
 export async function hydrateInterfaceLanguage(value: unknown, readRevision: number): Promise<void> {
   if ((value !== 'ru' && value !== 'en') || russianForSession) return
   await prepareInterfaceLanguage(value)

@@ -1,8 +1,8 @@
 import { oneLine } from '@shared/utils/oneLine'
 
 /**
- * The key under which the English catalogue holds a Russian text: white space folded to single spaces,
- * behind its context when one tells two meanings of the text apart.
+ * Returns the key of a Russian text in the English catalogue: the text with single spaces, after its context if it has
+ * one.
  */
 export function translationKey(source: string, context?: string): string {
   const text = oneLine(source)

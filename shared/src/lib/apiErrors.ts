@@ -2,7 +2,7 @@ import { t } from '@shared/i18n'
 import { isRecord } from '@shared/utils/isRecord'
 import { normalizeErrorCode } from './errorDetail'
 
-/** Outcomes of repeated operations, which every page words alike. */
+/** Texts for the outcomes of repeated operations, the same on every page. */
 const OPERATION_TEXT: Record<string, () => string> = {
   operation_in_progress: () => t('Предыдущий запрос ещё выполняется. Подожди минуту и повтори.'),
   operation_already_consumed: () =>
@@ -13,7 +13,7 @@ const OPERATION_TEXT: Record<string, () => string> = {
   operation_conflict: () => t('Данные изменились во время повторной попытки. Запусти ещё раз.'),
 }
 
-/** The machine code in a failed call, in an answer that refused, or in a text. */
+/** Finds the error code in a thrown error, in an answer with `ok` false, or in a text. */
 export function apiErrorCode(failure: unknown): string | undefined {
   if (!isRecord(failure)) return normalizeErrorCode(failure)
   const body = isRecord(failure.body) ? failure.body : {}
@@ -25,7 +25,7 @@ export function apiErrorCode(failure: unknown): string | undefined {
   return undefined
 }
 
-/** The words for a code: the page's own, else the shared ones, else null. */
+/** Returns the text for a code: from `overrides`, else from the shared table, else null. */
 export function operationErrorText(
   code: string | null | undefined,
   overrides: Readonly<Record<string, string>> = {},

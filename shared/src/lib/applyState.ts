@@ -16,7 +16,7 @@ export function isTerminalState(state: string | undefined): boolean {
   return state !== undefined && TERMINAL_STATES.includes(state)
 }
 
-/** Whether the run goes on. A state that is neither alive nor terminal says that the server knows of no run. */
+/** Whether the run is still going. Any state that is neither alive nor terminal means that there is no run. */
 export function isTaskAlive(state: string | undefined): boolean {
   return state !== undefined && ALIVE_STATES.includes(state)
 }

@@ -3,12 +3,12 @@ import { nextTick, ref } from 'vue'
 import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
 
 let calls: RecordedCall[]
-/** What the service answers; a promise keeps the request on its way. */
+/** Returns the service's answer; a pending promise keeps the request open. */
 let answer: () => object | Promise<object>
 let authorization = ref('')
 let hidden = false
 
-/** The store of a window that has just started. */
+/** A fresh copy of the module for each test. */
 let store: typeof import('./applyStatusStore')
 let bus: typeof import('./serverStateBus')
 let i18n: typeof import('@shared/i18n')
@@ -28,7 +28,7 @@ beforeEach(async () => {
   calls = fakeService((call) => (call.path === '/api/apply/status' ? answer() : { status: 'ok' }))
 })
 afterEach(async () => {
-  // The loop of this test's window goes on, but asks nothing any more.
+  // The loop keeps running after the test, but sends nothing while signed out.
   authorization.value = ''
   await nextTick()
   vi.useRealTimers()
@@ -37,7 +37,7 @@ afterEach(async () => {
 const settle = async () => void (await vi.advanceTimersByTimeAsync(0))
 const asked = () => calls.filter(({ path }) => path === '/api/apply/status').length
 
-/** The next answers wait until they are let go. */
+/** Holds the next answers back until the returned function is called. */
 function hold(value: object): () => Promise<void> {
   let release = () => {}
   const wait = new Promise<object>((resolve) => (release = () => resolve(value)))

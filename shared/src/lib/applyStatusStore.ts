@@ -13,8 +13,8 @@ import { isAuthenticated } from './session'
 import { sharedCall } from './sharedCall'
 
 /**
- * How the user's run on the server stands, as the whole window knows it. Pages that only watch start the slow loop
- * here; a progress card takes a lease, which silences the loop, and polls at its own pace.
+ * The status of the user's run on the server, shared by the whole window. Most pages start the slow polling loop here.
+ * A progress card polls faster by itself; the loop pauses as long as the card exists.
  */
 
 const ACTIVE_MS = 5000
@@ -25,23 +25,23 @@ const active = ref(false)
 const stale = ref(true)
 const refreshing = ref(false)
 
-/** The last status that was read, of the run that goes on or of the last one. */
+/** The latest status, of the current run or the last one. */
 export const applyStatus: Readonly<ShallowRef<ApplyStatus | null>> = status
-/** Whether a run was going on then. No proof that none is: before an irreversible step use `refreshApplyStatusNow`. */
+/** Whether a run was going at that time. Before an irreversible step use `refreshApplyStatusNow`. */
 export const applyActive = readonly(active)
 /** The status may be out of date. */
 export const applyStatusStale = readonly(stale)
-/** The loop is reading. */
+/** The loop's request is under way. */
 export const applyStatusRefreshing = readonly(refreshing)
 
-/** Grows when what was known stops counting: answers to older questions are dropped. */
+/** Raised whenever the status is reset or replaced: answers to earlier requests are then ignored. */
 let version = 0
 let started = false
 let leases = 0
 let timer: ReturnType<typeof setTimeout> | undefined
 let tick: Promise<boolean> | undefined
 
-/** Reads the status for a reader of its own and for the whole window. */
+/** Requests the status, returns it, and updates the shared one. */
 export async function readApplyStatusSnapshot(signal?: AbortSignal): Promise<ApplyStatus> {
   const asked = version
   const overtaken = () => asked !== version || signal?.aborted === true
@@ -64,7 +64,7 @@ function take(next: ApplyStatus | null): void {
   active.value = isTaskAlive(next?.state)
 }
 
-/** Hands the polling to a progress card; gives the function that hands it back. */
+/** Pauses the loop while a progress card polls by itself. Returns the function that resumes it. */
 export function acquireDetailedApplyStatusPolling(): () => void {
   if (leases === 0) invalidateApplyStatusSnapshot()
   leases++
@@ -78,14 +78,14 @@ export function acquireDetailedApplyStatusPolling(): () => void {
   }
 }
 
-/** What is known stays on screen, but the answer on its way no longer counts. */
+/** Marks the status as out of date and ignores a request under way. Pages keep showing the old status. */
 export function invalidateApplyStatusSnapshot(): void {
   resetApplyStatusRequests()
   version++
   stale.value = true
 }
 
-/** Call it when the server has accepted a start, so that every page knows before the next read. */
+/** Call it when the server has accepted a start: every page shows the run at once, without waiting for the next poll. */
 export function recordApplyQueued(): void {
   invalidateApplyStatusSnapshot()
   take({
@@ -98,11 +98,11 @@ export function recordApplyQueued(): void {
   })
 }
 
-/** Starts the loop, which then goes on as long as the window does. */
+/** Starts the polling loop, which runs until the window closes. */
 export function ensureApplyStatusPolling(): void {
   if (started) return
   started = true
-  // Nobody asks while the window is hidden or signed out: what was missed is made up for at once.
+  // The loop skips its requests while the window is hidden or the user is signed out, and catches up here.
   document.addEventListener('visibilitychange', catchUp)
   effectScope(true).run(() => watch(isAuthenticated, catchUp))
   if (leases === 0) void runTick()
@@ -114,7 +114,7 @@ function catchUp(): void {
   if (canAsk()) void refreshApplyStatusNow()
 }
 
-/** One turn of the loop; tells whether it brought a fresh status. */
+/** One step of the loop. Returns true when it updated the status. */
 function runTick(): Promise<boolean> {
   refreshing.value = true
   return (tick ??= readForLoop().finally(() => {
@@ -137,11 +137,11 @@ async function readForLoop(): Promise<boolean> {
 }
 
 /**
- * Asks the server now, and tells whether it answered. False means that nobody knows whether a run is going on: warn,
- * or refuse.
+ * Requests the status now and returns true when the server has answered. After false it isn't known whether a run is
+ * going: warn the user, or refuse.
  */
 const check = sharedCall(async () => {
-  // What began earlier may bring an answer that is out of date already.
+  // A request from before this call may return an older status.
   await tick
   await waitForApplyStatusRequest()
   clearTimeout(timer)
@@ -155,7 +155,7 @@ onServerStateEvent((event) => {
   version++
   take(null)
   stale.value = true
-  // A check that is under way asked about the account before.
+  // A check under way belongs to the previous account.
   check.forget()
   if (event === 'hh-session-switched' && started) void refreshApplyStatusNow()
 })

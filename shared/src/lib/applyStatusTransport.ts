@@ -1,7 +1,7 @@
 import { api, type ApplyStatus } from '@shared/api'
 import { onServerStateEvent } from './serverStateBus'
 
-/** The one status request that may be on its way, shared by all who ask meanwhile. */
+/** The status request under way. There is at most one; later callers share it. */
 interface Flight {
   request: AbortController
   readers: Set<symbol>
@@ -12,7 +12,7 @@ let flight: Flight | undefined
 
 export const abortError = (message = 'Aborted') => new DOMException(message, 'AbortError')
 
-/** Reads how the run on the server stands. A reader can withdraw alone; the last one takes the request along. */
+/** Requests the status of the run on the server. The request is aborted only when all its callers have aborted. */
 export async function readApplyStatus(signal?: AbortSignal): Promise<ApplyStatus> {
   if (signal?.aborted) throw abortError()
   const joined = (flight ??= takeOff())
@@ -48,12 +48,12 @@ function takeOff(): Flight {
   return { request, readers: new Set(), answer }
 }
 
-/** Completes when the request that is on its way now has ended, however it ends. */
+/** Resolves when the request under way has ended, with or without success. */
 export async function waitForApplyStatusRequest(): Promise<void> {
   await flight?.answer.catch(() => {})
 }
 
-/** Gives up the request on its way: the next reader begins a new one. */
+/** Aborts the request under way; the next caller starts a new one. */
 export function resetApplyStatusRequests(): void {
   const dropped = flight
   flight = undefined

@@ -4,10 +4,10 @@ import { AREA_LABEL_CACHE_KEY } from './areas'
 
 export type LabelStorage = Pick<Storage, 'getItem' | 'setItem'>
 
-/** Null where the page has no storage of its own. */
+/** Null when the browser denies access to the storage. */
 export const windowStorage = (): LabelStorage | null => quietly(() => window.localStorage) ?? null
 
-/** The names under which areas were found before, by id. */
+/** Names of areas that were found in earlier searches, by id. */
 export function readAreaLabels(storage: LabelStorage | null = windowStorage()): Record<string, unknown> {
   try {
     const labels: unknown = JSON.parse(storage?.getItem(AREA_LABEL_CACHE_KEY) ?? '')
@@ -23,6 +23,6 @@ export function rememberAreaLabel(
   storage: LabelStorage | null = windowStorage(),
 ): void {
   const labels = { ...readAreaLabels(storage), [id]: label }
-  // A name that isn't kept is asked for again next time.
+  // If the storage is full, the name is requested again next time.
   quietly(() => storage?.setItem(AREA_LABEL_CACHE_KEY, JSON.stringify(labels)))
 }

@@ -2,13 +2,13 @@ import { commaItems } from '@shared/utils/commaList'
 import { isRecord } from '@shared/utils/isRecord'
 
 /**
- * Where an HH search looks, as the text `area_codes`: the board's area ids joined by commas. Empty is the default,
- * Russia. A country of the table below stands as its own id or as the ids of its chosen cities, never both.
+ * The places of an HH search, stored in `area_codes`: the board's area ids, joined by commas. An empty text means
+ * Russia. A country of the table below is stored as its own id or as the ids of its chosen cities, never both.
  */
 
 interface CuratedArea {
   readonly code: string
-  /** Russian source text: whoever shows it passes it through `t`. */
+  /** Russian source text: pass it through `t` to show it. */
   readonly name: string
 }
 
@@ -29,7 +29,7 @@ const country = (
   cities: cities.map(([cityCode, cityName]) => ({ code: cityCode, name: cityName })),
 })
 
-/** The countries offered without a search, with their cities. Each id stands once in the whole table. */
+/** The countries that are offered without a search, with their cities. Every id occurs only once. */
 export const CURATED_COUNTRIES: readonly CuratedCountry[] = [
   country('113', '🇷🇺', 'Россия', [
     ['1', 'Москва'],
@@ -88,12 +88,12 @@ export const COUNTRY_BY_CODE: ReadonlyMap<string, CuratedCountry> = new Map(
   CURATED_COUNTRIES.map((entry) => [entry.code, entry]),
 )
 
-/** Where the names of searched areas are kept: one JSON object, id → name. */
+/** Storage key of the names of found areas: a JSON object, id → name. */
 export const AREA_LABEL_CACHE_KEY = 'yvo:areaLabels'
 
-/** No country chosen: the default applies. */
+/** No country is chosen, so the search covers Russia. */
 export const DEFAULT_COUNTRY = 'all'
-/** No country chosen, but areas found by name. */
+/** No country is chosen, only areas found by name. */
 export const SEARCHED_ONLY = ''
 
 export interface AreaSelection {
@@ -136,7 +136,7 @@ export function parseAreaCodes(text: string | null | undefined): AreaSelection {
 export interface AreaSuggestion {
   id: string
   name: string
-  /** The areas around it, the nearest first. */
+  /** The areas that contain it, the nearest first. */
   parentPath: string
 }
 

@@ -6,24 +6,24 @@ const MAX_REPORTS_PER_MINUTE = 10
 const MAX_MESSAGE = 500
 const MAX_STACK = 4000
 
-/** What left the window during the last minute. */
+/** Reports of the last minute. */
 let sent: { key: string; at: number }[] = []
 
 /**
- * Tells the service's makers about a failure of the interface. A storm of failures becomes a few reports:
- * the same one once a minute, ten in all. Never throws, since that would be the next failure to report.
+ * Reports an error of the interface to the service's developers: the same error once a minute, ten reports a minute in
+ * all. Never throws, since that would be the next error to report.
  */
 export function sendClientError(kind: string, error: unknown, info?: string): void {
   try {
     send(kind, error, info)
   } catch {
-    // Any value can be thrown, also one that fails when it is read.
+    // Any value can be thrown, even one whose members throw when they are read.
   }
 }
 
 function send(kind: string, error: unknown, info?: string): void {
   const message = describe(error).slice(0, MAX_MESSAGE)
-  // A cut-short resize loop is the platform's notice, not a failure of the interface.
+  // The browser reports an interrupted resize loop as an error, although nothing has failed.
   if (isCancellation(error) || message.includes('ResizeObserver loop')) return
   const now = Date.now()
   const key = `${kind}|${message}`
@@ -49,7 +49,7 @@ function describe(error: unknown): string {
   }
 }
 
-/** The page's path with the router's address, but without its query, which may hold the user's words. */
+/** The current path without its query, which may contain what the user typed. */
 function currentPath(): string {
   const { pathname, hash } = window.location
   return hash.startsWith('#/') ? pathname + hash.split('?', 1)[0] : pathname

@@ -14,15 +14,15 @@ interface Piece {
 }
 
 export interface ConfettiOptions {
-  /** Where the pieces start, as shares of the window's width and height. */
+  /** The starting point, as fractions of the window's width and height. */
   origin?: { x: number; y: number }
   count?: number
 }
 
 const COLORS = ['#0EA5E9', '#0369A1', '#22C55E', '#F59E0B', '#F87171', '#38BDF8']
-/** Pixels per second, each second. */
+/** Pixels per second squared. */
 const GRAVITY = 900
-/** A window that stood still goes on where it was, not where it would be. */
+/** The longest time step: after a stall the pieces go on from where they were. */
 const LONGEST_STEP_S = 0.05
 const BELOW_EDGE = 20
 
@@ -61,7 +61,7 @@ function draw(context: CanvasRenderingContext2D, { x, y, rot, size, color, life 
   context.restore()
 }
 
-/** Paper flies up from a point of the window and falls, over the page and under the pointer, for two seconds at most. */
+/** Draws confetti over the page for up to two seconds. Clicks pass through it. */
 export function confettiBurst({ origin = { x: 0.5, y: 0.72 }, count = 90 }: ConfettiOptions = {}): void {
   if (prefersReducedMotion()) return
   const canvas = document.createElement('canvas')
@@ -82,7 +82,7 @@ export function confettiBurst({ origin = { x: 0.5, y: 0.72 }, count = 90 }: Conf
   let before = performance.now()
 
   requestAnimationFrame(function frame(now) {
-    // The first frame may have begun before the burst did.
+    // The first frame's time may lie before the start.
     const seconds = Math.min(Math.max(0, now - before) / 1000, LONGEST_STEP_S)
     before = now
     context.clearRect(0, 0, width, height)

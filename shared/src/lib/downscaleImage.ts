@@ -1,20 +1,20 @@
-/** The largest file that is worth decoding. */
+/** Larger files are refused without decoding them. */
 export const SCREENSHOT_SOURCE_MAX = 15 * 1024 * 1024
-/** The largest picture that the server takes. */
+/** The largest picture that the server accepts. */
 export const MAX_BYTES = 5 * 1024 * 1024
 
-/** The server takes no picture with more pixels on a side, … */
+/** The server's limits: the longest side, … */
 const MAX_SIDE = 5000
-/** … with a larger sum of its sides, … */
+/** … the sum of both sides, … */
 const MAX_SIDE_SUM = 10_000
-/** … or one that is more times longer than wide. */
+/** … and their ratio. */
 const MAX_RATIO = 20
 
 const JPEG_PREFIX = 'data:image/jpeg;base64,'
 
 /**
- * Makes a data URL that the server takes out of any picture that can be shown. Ordinary screenshots keep their exact
- * pixels; larger ones, and those of other formats, become a JPEG whose sides are at most `maxDim`.
+ * Converts any picture that the browser can show to a data URL that the server accepts. Ordinary screenshots stay
+ * unchanged; larger ones and other formats become a JPEG whose sides are at most `maxDim`.
  */
 export async function downscaleImage(file: Blob, maxDim = 1600, quality = 0.85): Promise<string> {
   if (file.size > SCREENSHOT_SOURCE_MAX) throw new Error('Файл слишком большой')
@@ -22,7 +22,7 @@ export async function downscaleImage(file: Blob, maxDim = 1600, quality = 0.85):
   try {
     if (file.size <= MAX_BYTES && isOrdinary(bitmap)) {
       const mime = supportedMime(new Uint8Array(await file.slice(0, 12).arrayBuffer()))
-      // The name of a file may lie about its format.
+      // The type comes from the file's content, since its name may be wrong.
       if (mime) return await readDataUrl(file.slice(0, file.size, mime))
     }
     return encodeJpeg(bitmap, Math.min(maxDim, MAX_SIDE), quality)
@@ -38,7 +38,7 @@ function isOrdinary({ width, height }: ImageBitmap): boolean {
 function encodeJpeg(bitmap: ImageBitmap, maxDim: number, quality: number): string {
   const { width, height } = fitDimensions(bitmap.width, bitmap.height, maxDim)
   const canvas = document.createElement('canvas')
-  // A narrow strip gets white margins.
+  // A very narrow picture gets white margins, to stay within the ratio.
   canvas.width = Math.max(width, Math.ceil(height / MAX_RATIO))
   canvas.height = Math.max(height, Math.ceil(width / MAX_RATIO))
   const context = canvas.getContext('2d')
@@ -67,7 +67,7 @@ export function fitDimensions(width: number, height: number, maxDim: number) {
   return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) }
 }
 
-/** The format of a picture by its first bytes, when the server takes it as it is. */
+/** Detects the format by the first bytes. Returns null when the server doesn't accept it. */
 export function supportedMime(bytes: Uint8Array): 'image/jpeg' | 'image/png' | 'image/webp' | null {
   const has = (signature: string, at = 0) =>
     [...signature].every((char, i) => bytes[at + i] === char.charCodeAt(0))

@@ -16,7 +16,7 @@ export interface ParsedDetail {
   fields?: FieldError[]
 }
 
-/** Machine codes are snake_case; the server may append a description after a colon. */
+/** Returns the error code in a text. Codes are snake_case; the server may add a description after a colon. */
 export function normalizeErrorCode(value: unknown): string | undefined {
   if (typeof value !== 'string') return undefined
   const code = value.split(':', 1)[0]?.trim() ?? ''
@@ -41,7 +41,7 @@ export function fieldMessage(field: FieldError): string {
   return t('Проверь введённые данные.')
 }
 
-/** Reads the `detail` of an error answer, whichever of its shapes the server chose. */
+/** Reads the `detail` of an error answer: a text, an object, or a list of refused fields. */
 export function parseErrorDetail(raw: unknown): ParsedDetail {
   if (typeof raw === 'string') return withCode(raw, normalizeErrorCode(raw))
   if (Array.isArray(raw)) {
@@ -61,7 +61,7 @@ function withCode(message: string, code: string | undefined): ParsedDetail {
   return code === undefined ? { message } : { message, code }
 }
 
-/** The wait in whole seconds that a `Retry-After` header asks for: a number of seconds or an HTTP date. */
+/** Returns the seconds to wait from a `Retry-After` header, which holds a number of seconds or an HTTP date. */
 export function retryAfterSeconds(
   header: string | null | undefined,
   now: number = Date.now(),
@@ -69,7 +69,7 @@ export function retryAfterSeconds(
   const value = header?.trim()
   if (!value) return undefined
   if (/^\d+$/.test(value)) return Number(value)
-  // Date.parse also reads "1.5" or "-3" as dates; a real HTTP date always names its day.
+  // Date.parse accepts "1.5" and "-3" as well; an HTTP date always contains letters.
   if (!/[a-z]/i.test(value)) return undefined
   const time = Date.parse(value)
   return Number.isNaN(time) ? undefined : Math.max(0, Math.ceil((time - now) / 1000))

@@ -1,15 +1,15 @@
 import type { App } from 'vue'
 
-/** How Vue names the place where an error arose: in words while developing, by a code when built for production. */
+/** Vue's names for an error in `setup` or `render`: words in development, a code in production. */
 const SETUP_OR_RENDER = /(setup|render) function|#runtime-[01]$/
 
-/** Whether an error left an empty place instead of a component; one in a click handler does not. */
+/** Whether a component couldn't be drawn because of the error. An error in a click handler doesn't prevent that. */
 export function isRenderBreakingError(info: string): boolean {
   return SETUP_OR_RENDER.test(info)
 }
 
 /**
- * Sends one failure of the interface to the server's error log, in the background.
+ * Sends an error of the interface to the server's log, in the background.
  * `kind` is "chunk" (code that did not load), "render", "vue", "unhandledrejection" or "error".
  */
 export function reportClientError(kind: string, error: unknown, info?: string): void {
@@ -19,10 +19,10 @@ export function reportClientError(kind: string, error: unknown, info?: string): 
   )
 }
 
-/** Reports every error that nobody caught. Answers the function that stops it. */
+/** Reports all uncaught errors. Returns the function that stops it. */
 export function installGlobalErrorHandling(app: App, win: Window = window): () => void {
   app.config.errorHandler = (error, _component, info) => {
-    // This handler takes the place of Vue's own output.
+    // With a handler installed, Vue no longer logs the error itself.
     console.error(error)
     reportClientError(isRenderBreakingError(info) ? 'render' : 'vue', error, info)
   }

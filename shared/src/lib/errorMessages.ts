@@ -3,7 +3,7 @@ import { t } from '@shared/i18n'
 
 interface Rule {
   matches: (reason: string) => boolean
-  /** Worded when it is read, so that it follows the interface language. */
+  /** A function, so that the text follows the interface language. */
   text: () => string
 }
 
@@ -24,7 +24,7 @@ const requiredQuestions = () =>
     'Работодатель требует ответить на вопросы анкеты — мы пропустили вакансию, чтобы не отправить пустые ответы. Откликнитесь вручную или включите AI-ответы на анкеты в настройках.',
   )
 
-/** The worker's reasons and what they mean to the user. The first match counts, so the order matters. */
+/** Explanations of the worker's reasons. The first match counts, so the order matters. */
 const RULES: readonly Rule[] = [
   {
     matches: is('apply_forbidden'),
@@ -264,7 +264,7 @@ const RULES: readonly Rule[] = [
   },
 ]
 
-/** Explains why an application failed or was skipped; a reason that nobody has words for stays as it is. */
+/** Explains why an application failed or was skipped. An unknown reason is returned unchanged. */
 export function humanizeApplyError<T extends string | null | undefined>(raw: T): T | string {
   const reason = raw?.trim()
   if (!reason) return raw

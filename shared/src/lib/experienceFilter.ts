@@ -12,7 +12,7 @@ export const EXPERIENCE_OPTIONS = [
 
 export const parseExperienceCsv = (csv: string | null | undefined): string[] => commaItems(csv)
 
-/** What an active filter says, or nothing. */
+/** Describes the chosen ranges; empty when none is chosen. */
 export function experienceFilterLabel(csv: string | null | undefined): string {
   const labels = parseExperienceCsv(csv).map(
     (value) => EXPERIENCE_OPTIONS.find((option) => option.value === value)?.label ?? value,

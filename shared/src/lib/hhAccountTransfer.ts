@@ -1,8 +1,8 @@
 import { quietly } from '@shared/utils/quietly'
 
 /**
- * The token that moves the data of a Telegram profile here. It waits in the window's session storage, so that a
- * transfer that failed can be tried again until the application closes.
+ * The token for moving the data of a Telegram profile to this account. Session storage keeps it until the application
+ * closes, so that a failed transfer can be tried again.
  */
 const KEY = 'zv_hh_account_transfer_token'
 

@@ -4,25 +4,25 @@ import { dateText, MOSCOW_TIME } from '@shared/utils/localeText'
 import { rollingWindowHoursLabel } from '@shared/utils/rollingWindowHoursLabel'
 
 /**
- * The two limits that keep an HH account from a run on the server: the pause after the job board's own limit
- * (`apply_limit`) and the service's budget of applications in a rolling window (`apply_budget`).
+ * Two limits can keep an HH account from running on the server: the pause after the job board's own limit
+ * (`apply_limit`), and the number of applications that the service allows in a rolling window (`apply_budget`).
  */
 
 type Limit = HhApplyLimit | null | undefined
 type Budget = HhApplyBudget | null | undefined
 
-/** With this share of the budget left or less, the user is told. */
+/** The user is warned when this share of a limit or less is left. */
 const WARN_SHARE = 0.15
 
-/** Little or nothing is left of a limit. */
+/** Whether little or nothing is left of a limit. */
 export const isNearlySpent = (used: number, limit: number): boolean => limit - used <= limit * WARN_SHARE
 
-/** A pause ends at its time, whatever the record still says. Screens pass a clock that they renew. */
+/** A pause ends at `paused_until`, even while `is_paused` is still true. Pass `useMinuteClock` as `now`. */
 export function isHhApplyLimitPaused(limit: Limit, now: Date | number = Date.now()): boolean {
   return limit?.is_paused === true && Date.parse(limit.paused_until ?? '') > Number(now)
 }
 
-/** "2 янв., 00:30 МСК": when a pause ends or a budget gives a place back, in the time of the job board. */
+/** "2 янв., 00:30 МСК": the end of a pause, or the time of the next possible application, in Moscow time. */
 export function formatHhApplyPauseUntil(value: string | null | undefined): string {
   const p0 = dateText(value, 'dayAndTime', MOSCOW_TIME)
   return p0 && t('{p0} МСК', { p0 })
@@ -45,7 +45,7 @@ export function hhBudgetTone(budget: Budget): 'ok' | 'warn' | 'spent' {
   return isNearlySpent(budget.limit - budget.remaining, budget.limit) ? 'warn' : 'ok'
 }
 
-/** When the account can apply again; empty while it can. */
+/** When the account can apply again; empty while it still can. */
 export function hhBudgetResetLabel(budget: Budget): string {
   return hhBudgetExhausted(budget) ? formatHhApplyPauseUntil(budget?.reset_at) : ''
 }

@@ -49,7 +49,7 @@ it.each([
   ['offline', 1, false, 'Не удалось загрузить этот блок', ['chunk']],
 ])('fails %s', async (when, failures, online, text, kinds) => {
   vi.useRealTimers()
-  // Back online by the time of the report, which nothing could carry before.
+  // Online again by the time the report is sent.
   vi.spyOn(navigator, 'onLine', 'get').mockReturnValueOnce(online)
   let attempts = 0
   const block = show(() =>

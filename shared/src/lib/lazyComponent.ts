@@ -5,18 +5,18 @@ import { reportClientError } from './errorHandling'
 export const LAZY_COMPONENT_TIMEOUT_MS = 30_000
 
 export interface LazyComponentOptions {
-  /** Shows nothing in place of the block, neither while it loads nor when it cannot be loaded. */
+  /** Shows nothing while the code loads or after it failed to load. */
   quiet?: boolean
   loadingComponent?: Component
-  /** Gets the failure as its `error` property. */
+  /** Shown after a failure, which it gets as its `error` prop. */
   errorComponent?: Component
-  /** How long the place stays empty before the placeholder shows, in milliseconds. */
+  /** Milliseconds before the loading placeholder shows. */
   delay?: number
 }
 
 const Nothing = () => null
 
-/** A part of a page whose code is loaded when it is first shown: `lazyComponent(() => import('./Chart.vue'))`. */
+/** A component whose code is loaded when it is first shown: `lazyComponent(() => import('./Chart.vue'))`. */
 export function lazyComponent<T extends Component>(
   loader: AsyncComponentLoader<T>,
   options: LazyComponentOptions = {},
@@ -32,7 +32,7 @@ export function lazyComponent<T extends Component>(
   })
 }
 
-/** Tries again once, unless the network is known to be away. */
+/** Tries a second time, unless the window is offline. */
 async function loadOrReport<T>(loader: () => Promise<T>): Promise<T> {
   try {
     return await loader().catch((error: unknown) => {
@@ -46,8 +46,8 @@ async function loadOrReport<T>(loader: () => Promise<T>): Promise<T> {
 }
 
 /**
- * The component behind a reference to a lazy block, once it is there: while the code loads, the reference points to a
- * placeholder without the component's methods.
+ * Returns the component behind a template ref once its code has loaded. Until then the ref points to a placeholder,
+ * which lacks the component's methods.
  */
 export function loadedInstance<T extends object, K extends keyof T>(
   value: T | null | undefined,

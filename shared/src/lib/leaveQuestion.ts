@@ -1,22 +1,22 @@
-/** Asks whether unsaved work may be left; answers at once when there is none. */
+/** Returns whether the user may leave the page, after asking them if something is unsaved. */
 type Ask = () => boolean | Promise<boolean>
 
 const questions = new Set<Ask>()
 let granted = false
 
-/** The open page's question joins as long as the page lives. */
+/** Registers the question of an open page. Returns the function that removes it. */
 export function registerLeaveQuestion(ask: Ask): () => void {
   questions.add(ask)
   return () => questions.delete(ask)
 }
 
-/** Whether the open page lets the user go. What it asks is the same question as before a navigation. */
+/** Asks the same questions as before a navigation. Returns true when the user may leave. */
 export async function askToLeave(): Promise<boolean> {
   for (const ask of [...questions]) if (!(await ask())) return false
   return true
 }
 
-/** While `go` runs, navigations pass without a question: it has been answered already. */
+/** Navigates without asking about unsaved work, because the user has already answered. */
 export async function leaveWithoutQuestion(go: () => Promise<unknown>): Promise<void> {
   granted = true
   try {
@@ -26,5 +26,5 @@ export async function leaveWithoutQuestion(go: () => Promise<unknown>): Promise<
   }
 }
 
-/** True while navigations should pass unasked. */
+/** True while `leaveWithoutQuestion` runs. */
 export const isLeaveGranted = () => granted

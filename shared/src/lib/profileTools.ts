@@ -1,8 +1,8 @@
 import type { InjectionKey } from 'vue'
 
 /**
- * What the desktop's engine can do with the user's own profiles. The frame provides these; a shared page that finds
- * none runs in a shell without an engine.
+ * What the desktop application can do with the user's own profiles. It provides these functions to shared pages; where
+ * they are missing, the page runs in another front end.
  */
 export const LINKEDIN_PROFILE_COLLECTOR: InjectionKey<() => Promise<unknown>> =
   Symbol('linkedinProfileCollector')

@@ -2,16 +2,16 @@ import './routeChunkDialog.css'
 import { t } from '@shared/i18n'
 
 export const OVERLAY_ID = 'yvo-route-chunk-error'
-/** Marks what the dialog made inert, so that closing it frees nothing else. */
+/** Marks the elements that the dialog made inert, so that closing it leaves others alone. */
 export const INERT_MARK = 'data-yvo-chunk-inert'
 
 export interface RecoveryDialog {
-  /** After an attempt that failed: the button works again. */
+  /** Enables the button again after a failed attempt. */
   allowRetry(): void
   close(): void
 }
 
-/** The dialog of a page that could not be loaded. It needs nothing of the frame, which may be what failed. */
+/** Says that a page could not be loaded. Plain DOM, since the application's own code may be what failed. */
 export function showRecoveryDialog(
   page: Document,
   actions: { retry: () => void; stay: () => void },
@@ -35,7 +35,7 @@ export function showRecoveryDialog(
   add(card, 'h2', t('Не удалось открыть раздел')).id = `${OVERLAY_ID}-title`
   const message = add(card, 'p')
   message.id = `${OVERLAY_ID}-description`
-  // The message changes with the connection; and what is live stays usable when a layer opens underneath.
+  // The message changes with the connection. A live region also stays usable when a dialog opens underneath.
   message.setAttribute('aria-live', 'polite')
   const retry = add(card, 'button', t('Повторить загрузку'))
   const stay = add(card, 'button', t('Остаться на странице'))
@@ -48,7 +48,7 @@ export function showRecoveryDialog(
         )
       : t('Нет соединения — повтор заработает, когда сеть вернётся.')
   }
-  /** Ahead of the page's own layers, which must not see these keys. */
+  /** Runs before the handlers of the page's own dialogs, which must not see these keys. */
   const onKeydown = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' && event.key !== 'Tab') return
     event.stopImmediatePropagation()
@@ -81,7 +81,7 @@ export function showRecoveryDialog(
   return {
     allowRetry() {
       update()
-      // The disabled button lost the keyboard.
+      // Disabling the button had taken the focus away.
       if (!layer.contains(page.activeElement)) retry.focus()
     },
     close() {

@@ -69,7 +69,7 @@ it('keeps the page underneath and gives it back', async () => {
   expect(document.activeElement).toBe(button(STAY))
   expect(document.querySelectorAll('body > [inert]')).toHaveLength(2)
 
-  // The page's own layers never see the keys of this dialog.
+  // The page's own dialogs don't see the keys of this one.
   const pageKeys = vi.fn()
   document.addEventListener('keydown', pageKeys, true)
   const press = (key: string) =>
@@ -84,7 +84,7 @@ it('keeps the page underneath and gives it back', async () => {
   expect(document.querySelector('main')?.hasAttribute('inert')).toBe(false)
   expect(document.querySelector('aside')?.hasAttribute('inert')).toBe(true)
 
-  // What a retry would lose has been asked about already; another failure leaves one dialog, and its button works again.
+  // A retry doesn't ask about unsaved work again. After another failure the same dialog can be used again.
   await open('/missing')
   router.beforeEach(() => isLeaveGranted())
   missing.mockClear()

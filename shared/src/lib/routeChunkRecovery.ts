@@ -6,7 +6,7 @@ export const ROUTE_CHUNK_TIMEOUT_MS = 45_000
 
 export { INERT_MARK, OVERLAY_ID } from './routeChunkDialog'
 
-/** How the browsers and the bundler word it when a page's code does not arrive. */
+/** Parts of the messages with which browsers and the bundler report code that didn't load. */
 export const CHUNK_ERROR_MARKERS = [
   'chunkloaderror',
   'failed to fetch dynamically imported module',
@@ -16,7 +16,7 @@ export const CHUNK_ERROR_MARKERS = [
   'unable to preload css',
 ]
 
-/** A load that hung: the browser would only join it again, so it takes a reload to start it anew. */
+/** A load that hung. Another `import()` would wait for the same request, so only a reload of the window helps. */
 class ChunkTimeoutError extends Error {}
 
 export function isRouteChunkLoadError(error: unknown): boolean {
@@ -24,7 +24,7 @@ export function isRouteChunkLoadError(error: unknown): boolean {
   return CHUNK_ERROR_MARKERS.some((marker) => text.includes(marker))
 }
 
-/** The same page loader, except that a load which hangs fails after a while. */
+/** Wraps a page's loader: a load that hangs fails after a while. */
 export function withChunkTimeout<T>(
   factory: () => Promise<T>,
   timeoutMs = ROUTE_CHUNK_TIMEOUT_MS,
@@ -46,13 +46,13 @@ export function withChunkTimeout<T>(
 interface RecoveryOptions {
   document?: Document
   reload?: () => void
-  /** Puts an address into the window for the next load. */
+  /** Sets the window's address before a reload. */
   navigate?: (address: string) => void
 }
 
 /**
- * Shows a dialog when a page's code cannot be loaded. The page that was open stays underneath with all that was typed
- * there; loading again is the user's decision. Answers its uninstaller.
+ * Shows a dialog when a page's code can't be loaded. The current page stays open underneath, with everything typed
+ * there, until the user tries again. Returns the function that uninstalls it.
  */
 export function installRouteChunkRecovery(
   router: Pick<Router, 'onError' | 'afterEach' | 'resolve' | 'push'>,
@@ -71,7 +71,7 @@ export function installRouteChunkRecovery(
     dialog?.close()
     dialog = undefined
   }
-  /** Whether the page underneath may be left was asked before the code of the next one: that answer still counts. */
+  /** The first attempt has already asked about unsaved work, so this one doesn't. */
   const openAgain = (path: string) =>
     leaveWithoutQuestion(() => {
       const givenUp = new Promise<void>((resolve) => (endAttempt = resolve))
@@ -91,7 +91,7 @@ export function installRouteChunkRecovery(
       }
       const stay = () => {
         close()
-        // An attempt that is still under way is overtaken.
+        // This replaces an attempt that is still under way.
         if (from.matched?.length) router.push(from.fullPath).catch(() => {})
       }
       dialog = showRecoveryDialog(page, { retry, stay })

@@ -8,7 +8,7 @@ const DELAY_MS = 80
 let holds = 0
 const holdListeners = new Set<() => void>()
 
-/** Keeps the indicator away while a dialog holds a navigation. Answers the function that lets it come again. */
+/** Hides the indicator while a navigation waits for a dialog. Returns the function that allows it again. */
 export function holdRouteNavigationIndicator(): () => void {
   holds++
   for (const listener of holdListeners) listener()
@@ -20,8 +20,8 @@ export function holdRouteNavigationIndicator(): () => void {
 }
 
 /**
- * Lays a loading shell over the window when a navigation takes longer than a moment, mostly while a page's code
- * is fetched. It stands in the document by itself, so it needs nothing of the frame. Answers its uninstaller.
+ * Covers the window with a loading screen when a navigation takes longer than a moment, usually because a page's code
+ * is loading. Returns the function that uninstalls it.
  */
 export function installRouteNavigationIndicator(
   router: Pick<Router, 'beforeEach' | 'afterEach' | 'onError'>,

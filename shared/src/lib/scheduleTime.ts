@@ -1,6 +1,6 @@
 /**
- * The server keeps schedules in UTC; people set and read them by their own clock. All conversions use the zone's
- * present offset, so a schedule that is kept across a change of the clocks shows shifted by it. Monday is 0.
+ * The server stores schedules in UTC; users see them in local time. All conversions use the current offset, so after a
+ * change to summer or winter time a schedule shows an hour later or earlier. Monday is 0.
  */
 
 export interface TimeOfDay {
@@ -13,7 +13,7 @@ const DAY_MINUTES = 24 * 60
 /** Minutes to add to local time to get UTC. */
 const zoneOffset = () => new Date().getTimezoneOffset()
 
-/** The remainder from 0 up, also for numbers below it. */
+/** The remainder, which is never negative. */
 const wrap = (value: number, size: number) => ((value % size) + size) % size
 
 function timeOfDay(minutes: number): TimeOfDay {
@@ -48,5 +48,5 @@ export function utcToLocalStr(hour: number, minute = 0): string {
   return [local.hour, local.minute].map((part) => String(part).padStart(2, '0')).join(':')
 }
 
-/** For schedules of whole hours: the nearest one, at most half an hour off where the zone isn't a whole hour. */
+/** For schedules with whole hours. In a time zone with a half-hour offset the result is rounded. */
 export const localToUtcHourRounded = (hour: number) => wrap(Math.round(hour + zoneOffset() / 60), 24)

@@ -17,7 +17,7 @@ beforeEach(() => {
 })
 afterEach(() => void vi.useRealTimers())
 
-/** The next answer waits until it is let go. */
+/** Holds the next answer back until the returned function is called. */
 function held(value: object): () => void {
   let release = () => {}
   const wait = new Promise<object>((resolve) => {

@@ -9,7 +9,7 @@ import { onServerStateEvent } from './serverStateBus'
 
 const DASHBOARD_STALE_MS = 15_000
 const SETTINGS_STALE_MS = 60_000
-/** Short, since the catalogue follows which AI providers work right now. */
+/** Short, because the catalogue shows which AI providers work at the moment. */
 const MODELS_STALE_MS = 15_000
 
 export const dashboardQuery = createServerQuery('dashboard', api.getDashboard, DASHBOARD_STALE_MS)
@@ -17,7 +17,7 @@ export const settingsQuery = createServerQuery('settings', readSettings, SETTING
 export const resumesQuery = createServerQuery('resumes', () => api.getResumes(), SETTINGS_STALE_MS)
 export const modelsQuery = createServerQuery('models', api.getModels, MODELS_STALE_MS)
 
-/** Every read of the settings also brings the interface language that the user saved. */
+/** Also switches to the interface language that is saved in the settings. */
 async function readSettings(): Promise<UserSettings> {
   const revision = interfaceLanguageRevision()
   const settings = await api.getSettings()

@@ -1,17 +1,17 @@
 import { type ShallowRef, shallowRef } from 'vue'
 
-/** A server read that the whole window shares. */
+/** A cached request that the whole window shares. */
 export interface ServerQuery<T> {
   readonly name: string
-  /** The last accepted answer. Shared by all: copy it before editing. */
+  /** The latest answer. It is shared: copy it before you change it. */
   readonly data: Readonly<ShallowRef<T | null>>
-  /** The cached answer while it is fresh, else a new one. */
+  /** Returns the cached answer while it is fresh, else requests a new one. */
   ensure(): Promise<T>
-  /** A new answer; joins a read that is already under way. */
+  /** Requests a new answer, or waits for a request that is already under way. */
   refresh(): Promise<T>
-  /** Marks the answer stale; `data` keeps showing it. */
+  /** Marks the answer as out of date; `data` keeps it. */
   invalidate(): void
-  /** Forgets the answer, and whatever a read under way will bring. */
+  /** Removes the answer and ignores a request under way. */
   clear(): void
 }
 
@@ -70,7 +70,7 @@ export function createServerQuery<T>(
   return query
 }
 
-/** Synchronous: when it returns, no query gives data of the previous user or account. */
+/** Clears all queries at once, so that none returns data of the previous user or account. */
 export function resetServerQueries(): void {
   for (const query of queries) query.clear()
 }

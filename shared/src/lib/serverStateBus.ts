@@ -1,6 +1,6 @@
 import { readonly, ref } from 'vue'
 
-/** What changed on the server, told to the rest of the window. */
+/** Changes on the server that several parts of the window must know about. */
 export type ServerStateEvent =
   'session-reset' | 'settings-mutated' | 'llm-provider-mutated' | 'hh-session-switched'
 
@@ -8,7 +8,7 @@ export type ServerStateListener = (event: ServerStateEvent) => void
 
 let listeners: ServerStateListener[] = []
 
-/** Subscribes to the bus; gives the function that unsubscribes. */
+/** Adds a listener. Returns the function that removes it. */
 export function onServerStateEvent(listener: ServerStateListener): () => void {
   listeners = [...listeners, listener]
   return () => {
@@ -17,7 +17,7 @@ export function onServerStateEvent(listener: ServerStateListener): () => void {
   }
 }
 
-/** Delivers synchronously: when this returns, every listener has run. */
+/** Calls all listeners before it returns. */
 export function notifyServerStateEvent(event: ServerStateEvent): void {
   for (const listener of listeners) {
     try {
@@ -29,7 +29,7 @@ export function notifyServerStateEvent(event: ServerStateEvent): void {
 }
 
 const epoch = ref(0)
-/** Raised at every session reset: slow work takes it before it waits and drops its result when it has changed. */
+/** Goes up at every "session-reset". Read it before an `await`: if it has changed afterwards, ignore the result. */
 export const sessionEpoch = readonly(epoch)
 
 onServerStateEvent((event) => {

@@ -5,7 +5,7 @@ const PROBE_DEADLINE_MS = 4000
 const PROBE_INTERVAL_MS = 5000
 const REPROBE_MS = 10_000
 const REPROBE_HIDDEN_MS = 30_000
-/** A page that still stands this long after `beforeunload` was not left after all. */
+/** If the page still exists this long after `beforeunload`, the user has stayed. */
 const UNLOAD_GRACE_MS = 1000
 
 interface Probe {
@@ -14,7 +14,7 @@ interface Probe {
 }
 
 const unavailable = ref(false)
-/** True while the service as a whole is down; being offline is told apart and leaves it as it was. */
+/** True while the whole service is down. Being offline doesn't change it. */
 export const serviceUnavailable = readonly(unavailable)
 
 let probe: Probe | undefined
@@ -25,8 +25,8 @@ let lastHealthUrl = ''
 let pageActive = true
 
 /**
- * Asks the service's health address whether the whole service is down, at most once in five seconds.
- * Settles when the probe, if any, is over; never fails.
+ * Checks whether the whole service is down, at most once in five seconds. Resolves when the check has ended, and never
+ * rejects.
  */
 export function checkServiceAvailability(healthUrl: string): Promise<void> {
   if (probe) return probe.settled
@@ -37,7 +37,7 @@ export function checkServiceAvailability(healthUrl: string): Promise<void> {
   const current: Probe = { abort, settled: Promise.resolve() }
   probe = current
   current.settled = isHealthy(healthUrl, abort).then((healthy) => {
-    // Leaving the page gives the running probe up; its answer then says nothing.
+    // The check was cancelled, because the page is being left.
     if (probe !== current) return
     probe = undefined
     if (navigator.onLine) unavailable.value = !healthy
@@ -63,7 +63,7 @@ async function isHealthy(healthUrl: string, abort: AbortController): Promise<boo
   }
 }
 
-/** Probes at once if the service was last seen down; for the moment when the network returns. */
+/** Call it when the network is back: if the service was down, it is checked again at once. */
 export function recheckServiceAfterReconnect(): void {
   if (!unavailable.value || !lastHealthUrl) return
   nextProbeAt = 0

@@ -6,11 +6,11 @@ import { clearHhAccountTransferToken } from './hhAccountTransfer'
 import { notifyServerStateEvent } from './serverStateBus'
 
 const CLOCK_OFFSET_KEY = 'zv_clock_offset_ms'
-/** Smaller differences between the clocks are left to the grace below. */
+/** Smaller differences are covered by `EXPIRY_GRACE_MS`. */
 const MIN_TRACKED_OFFSET_MS = 5 * 60_000
 const EXPIRY_GRACE_MS = 60_000
 
-/** The user's data in local storage whose keys name no owner. */
+/** Local storage keys of user data that don't contain the user's id. */
 const USER_LOCAL_KEYS = [
   'yvo_onboarded',
   'yvo_onboarding_skipped_at',
@@ -28,10 +28,10 @@ export interface JwtPayload {
   sub?: unknown
 }
 
-/** "malformed" is left to the server to judge: only a token that certainly expired may be thrown away. */
+/** Only an "expired" token may be deleted. The server decides about a "malformed" one. */
 export type JwtStatus = 'valid' | 'expired' | 'malformed'
 
-/** Reads the token's payload without checking its signature; gives nothing when it can't be read. */
+/** Reads the token's payload without checking its signature. Returns undefined when it can't be read. */
 export function decodeJwtPayload(token: string | null | undefined): JwtPayload | undefined {
   const parts = token?.split('.') ?? []
   if (parts.length !== 3) return undefined
@@ -56,8 +56,8 @@ export function isJwtExpired(token: string | null | undefined, now?: number): bo
 }
 
 /**
- * Measures the device's clock against a token that the server has just issued. With a clock a day fast,
- * every fresh token would otherwise look expired, and signing in would never end.
+ * Compares the computer's clock with the server's, using a token that was issued just now. Otherwise, on a computer
+ * whose clock is a day ahead, every new token would count as expired and nobody could sign in.
  */
 export function rememberServerClock(token: string | null | undefined, now: number = Date.now()): void {
   const issuedAt = decodeJwtPayload(token)?.iat
@@ -69,13 +69,13 @@ export function rememberServerClock(token: string | null | undefined, now: numbe
   })
 }
 
-/** The server's present, as far as this device knows it. */
+/** The current time by the server's clock, as far as it is known. */
 export function serverNow(): number {
   const offset = Number(quietly(() => localStorage.getItem(CLOCK_OFFSET_KEY)))
   return Date.now() - (Number.isFinite(offset) ? offset : 0)
 }
 
-/** Whether the server client holds a token that has not expired. */
+/** Whether there is a token that hasn't expired. */
 export function isAuthenticated(): boolean {
   const auth = authHeader()
   return auth.startsWith('Bearer ') && !isJwtExpired(auth.slice('Bearer '.length))
@@ -87,7 +87,7 @@ export function purgeUnscopedUserStorage(): void {
   })
 }
 
-/** Removes all that the user left in this window; for an explicit sign-out. */
+/** Removes all of the user's data from local storage when they sign out. */
 export function purgeUserStorage(): void {
   purgeUnscopedUserStorage()
   quietly(() => {
@@ -97,16 +97,16 @@ export function purgeUserStorage(): void {
   })
 }
 
-/** Ends the session in this window, whatever ended it. */
+/** Clears the session in this window, after a sign-out or an expired token. */
 export function logout(): void {
   clearRetainedOperationIds()
   purgeUnscopedUserStorage()
-  // A secret that moves another profile's data: the next user must not send it.
+  // With this token the next user could take over another profile's data.
   clearHhAccountTransferToken()
   notifyServerStateEvent('session-reset')
 }
 
-/** Asks the server to revoke the token. Nobody waits: signing out must not depend on the network. */
+/** Revokes the token on the server. Not awaited, because signing out must also work offline. */
 export function serverLogout(): void {
   const auth = authHeader()
   if (!auth.startsWith('Bearer ')) return
@@ -117,7 +117,7 @@ export function serverLogout(): void {
   }).catch(() => {})
 }
 
-/** An explicit sign-out. The revocation leaves first, while the token is there to authenticate it. */
+/** The user signs out. The token is revoked first, because that request needs it. */
 export function userLogout(): void {
   serverLogout()
   purgeUserStorage()

@@ -1,22 +1,22 @@
 import type { SettingsSaveResult } from '@shared/api'
 import { t } from '@shared/i18n'
 
-/** Why the server refused a save that it answered; null when it took everything. */
+/** Returns why the server refused the save, or null when it saved everything. */
 export function extractSaveError(result: SettingsSaveResult | null | undefined): string | null {
   if (!result || result.ok) return null
   return result.error || t('Ошибка сохранения')
 }
 
 /**
- * Why a save of search filters did not take place; null when it did. The server writes them even when it refuses
- * another key beside them, except without an HH account to keep them for.
+ * Returns why search filters weren't saved, or null when they were. The server saves them even when it refuses another
+ * key of the same request. Only without an HH account it can't.
  */
 export function extractFiltersSaveError(result: SettingsSaveResult | null | undefined): string | null {
   if (!result || result.ok || result.reason !== 'no_active_session') return null
   return result.error || t('Подключите HH-аккаунт, чтобы сохранить фильтры')
 }
 
-/** A fixed letter that was chosen must say something; without one the AI writes. */
+/** Returns an error when the user has chosen a letter of their own and left it empty. */
 export function fixedLetterEmptyError(settings: {
   use_cover_letter?: boolean | null
   fixed_cover_letter?: string | null

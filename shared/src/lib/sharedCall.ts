@@ -1,6 +1,6 @@
 /**
- * Callers that come while `start` is still running share its promise; the next one after that starts anew.
- * `forget` lets the next caller start anew at once, without cancelling anything.
+ * Calls `start` only once at a time: while it runs, all callers get the same promise. After `forget` the next call
+ * starts anew, and the one under way goes on.
  */
 export function sharedCall<T>(start: () => Promise<T>) {
   let running: Promise<T> | undefined

@@ -1,4 +1,4 @@
-/** The same record with its keys in one fixed order, for texts that must not depend on how it was built. */
+/** A copy with sorted keys: equal records then have equal JSON. */
 export function sortedByKey(record: Record<string, unknown>): Record<string, unknown> {
   return Object.fromEntries(Object.entries(record).sort(([a], [b]) => (a < b ? -1 : 1)))
 }

@@ -6,14 +6,14 @@ import { plannedPage } from '@shared/pages/plannedPage'
 /** A front end of the service; the desktop window is "desktop". */
 export type ShellName = string
 
-/** A page, or a path that leads elsewhere, in every front end that `apps` names. */
+/** A page or a redirect, in all front ends that `apps` lists. */
 export type SharedRoute = { path: string; apps: readonly ShellName[] } & (
   | { redirect: string }
   | {
       redirect?: undefined
       component: Component | (() => Promise<unknown>)
       meta?: RouteMeta
-      /** For one front end, in place of `meta`. */
+      /** Replaces `meta` in one front end. */
       metaByApp?: Readonly<Record<ShellName, RouteMeta>>
     }
 )

@@ -5,7 +5,7 @@ import { SHARED_ROUTES, type SharedRoute, type ShellName } from './manifest'
 
 export { SHARED_ROUTES, type SharedRoute, type ShellName }
 
-/** The shared pages that one front end mounts, in the manifest's order. */
+/** Returns the routes of the shared pages for one front end. */
 export function sharedRoutesFor(
   app: ShellName,
   manifest: readonly SharedRoute[] = SHARED_ROUTES,

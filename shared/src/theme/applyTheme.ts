@@ -13,7 +13,7 @@ import {
 import { WEB_DARK_PALETTE, WEB_LIGHT_PALETTE } from './palettes'
 import { readStoredMode, resolveEffective, type ThemeMode } from './storedMode'
 
-/** Tints of the fixed hues. */
+/** Shades of green, red and amber, which are the same in every palette. */
 const FIXED_TOKENS = {
   '--yvo-green-10': 'rgba(34,197,94,0.10)',
   '--yvo-green-12': 'rgba(34,197,94,0.12)',
@@ -32,7 +32,7 @@ const FIXED_TOKENS = {
   '--yvo-amber-15': 'rgba(245,158,11,0.15)',
 }
 
-/** Writes the mode's palette on the root element, and every colour token that follows from it. */
+/** Sets the colours of a theme, and the tokens calculated from them, on the root element. */
 export function applyTheme(mode: ThemeMode = readStoredMode()): void {
   const root = document.documentElement
   const set = (tokens: Readonly<Record<string, string>>) => {
@@ -55,7 +55,7 @@ export function applyTheme(mode: ThemeMode = readStoredMode()): void {
   const direction: ContrastDirection = light ? 'auto' : 'lighten'
   const readable = (color: string) => accessibleMutedColor(color, reference, MIN_CONTRAST, direction)
 
-  // Without a value of its own, the style sheet takes the palette's colour.
+  // Without a value here, the style sheet uses the palette's colour.
   const hint = readable(read('hint-color') || '#8e8e93')
   if (hint) root.style.setProperty('--yvo-hint', hint)
   else root.style.removeProperty('--yvo-hint')

@@ -1,15 +1,15 @@
-/** Channels from 0 to 255; they stay unrounded until they become text again. */
+/** Channels from 0 to 255, not rounded. */
 export type Rgb = readonly [r: number, g: number, b: number]
 export type ContrastDirection = 'auto' | 'lighten'
 
 const WHITE: Rgb = [255, 255, 255]
 const BLACK: Rgb = [0, 0, 0]
 
-/** Alpha of the white glass on the cards of the dark theme. */
+/** Opacity of the white fill on dark cards. */
 export const DARK_GLASS_ALPHA = 0.09
-/** Alpha of the black glass of the light theme. */
+/** Opacity of the black fill on light cards. */
 export const LIGHT_GLASS_ALPHA = 0.035
-/** What WCAG 2 asks of small text. */
+/** The minimum for small text in WCAG 2. */
 export const MIN_CONTRAST = 4.5
 const CONTRAST_STEPS = 50
 
@@ -20,7 +20,7 @@ export function hexToRgb(text: string): Rgb {
   return [0, 2, 4].map((at) => parseInt(six.slice(at, at + 2), 16)) as unknown as Rgb
 }
 
-/** Nothing when the text is neither a hexadecimal colour nor `rgb(…)`. */
+/** Returns undefined unless the text is a hexadecimal colour or `rgb(…)`. */
 export function parseColor(text: string): Rgb | undefined {
   if (/^#([\da-f]{3}|[\da-f]{6})$/i.test(text)) return hexToRgb(text)
   const [, r, g, b] = /^rgb\((\d+)[ ,]+(\d+)[ ,]+(\d+)\)$/.exec(text) ?? []
@@ -36,13 +36,13 @@ export function rgbaVar(r: number, g: number, b: number, a: number): string {
   return `rgba(${r},${g},${b},${a})`
 }
 
-/** The opaque result of `top` with that opacity over `under`. */
+/** Returns the colour that results from `top` with an opacity of `alpha` over `under`. */
 export function blendOver(top: Rgb, alpha: number, under: Rgb): Rgb {
   const mix = (i: 0 | 1 | 2) => under[i] + (top[i] - under[i]) * alpha
   return [mix(0), mix(1), mix(2)]
 }
 
-/** A rough brightness from 0 to 1: it decides whether a theme is light or dark. */
+/** Approximate brightness from 0 to 1, to tell light themes from dark ones. */
 export function luminance(r: number, g: number, b: number): number {
   return (0.299 * r + 0.587 * g + 0.114 * b) / 255
 }
@@ -65,7 +65,7 @@ export function contrastRatio(a: Rgb, b: Rgb): number {
   return (lighter + 0.05) / (darker + 0.05)
 }
 
-/** Shifts `fg` just as far as it must to be readable on `bg`; pure black or white is the best it can do. */
+/** Makes `fg` darker or lighter until it is readable on `bg`, and no further. */
 export function ensureContrast(
   fg: Rgb,
   bg: Rgb,
@@ -73,7 +73,7 @@ export function ensureContrast(
   direction: ContrastDirection = 'auto',
 ): Rgb {
   if (contrastRatio(fg, bg) >= minRatio) return fg
-  // By the contrast that can be reached, not by how bright bg looks: on a mid grey only black is readable.
+  // Compares the possible contrasts, not the brightness: on a medium grey only black is readable.
   const darken = direction === 'auto' && contrastRatio(BLACK, bg) >= contrastRatio(WHITE, bg)
   const target = darken ? BLACK : WHITE
   for (let step = 1; step < CONTRAST_STEPS; step++) {
@@ -83,7 +83,7 @@ export function ensureContrast(
   return target
 }
 
-/** The readable form of a muted colour, or nothing when it is readable as it is (or no colour we know). */
+/** Returns a readable variant of a muted colour, or undefined if none is needed or the colour can't be parsed. */
 export function accessibleMutedColor(
   hint: string,
   bg: string,
@@ -96,7 +96,7 @@ export function accessibleMutedColor(
   return toHex(ensureContrast(color, ground, minRatio, direction))
 }
 
-/** Of all that text can lie on in the dark theme, what leaves it the least contrast. */
+/** The background with the least contrast for text in the dark theme. */
 export function lightestCardSurface(
   bg: string,
   surfaces: readonly string[],
@@ -108,7 +108,7 @@ export function lightestCardSurface(
   return toHex(grounds.reduce((a, b) => (relativeLuminance(b) > relativeLuminance(a) ? b : a)))
 }
 
-/** The same for the light theme, where the darkest ground is the hardest. */
+/** The same for the light theme. */
 export function darkestLightSurface(bg: string, surfaces: readonly string[]): string {
   const page = parseColor(bg)
   if (!page) return bg

@@ -1,4 +1,4 @@
-/** The seven colours that a theme is made of. All other colour tokens follow from them. */
+/** The seven base colours of a theme. All other colours are calculated from them. */
 export type Palette = Readonly<Record<`--tg-theme-${string}`, string>>
 
 export const WEB_LIGHT_PALETTE: Palette = {

@@ -9,7 +9,7 @@ export function readStoredMode(): ThemeMode {
   return stored === 'light' || stored === 'dark' ? stored : 'system'
 }
 
-/** The operating system's preference; missing where media queries cannot be evaluated. */
+/** The operating system's preference; undefined where media queries aren't supported. */
 export function darkSchemeQuery(): MediaQueryList | undefined {
   try {
     return window.matchMedia('(prefers-color-scheme: dark)')

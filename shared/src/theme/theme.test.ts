@@ -94,7 +94,7 @@ it('makes muted text just readable, and leaves readable text alone', () => {
   expect(contrastRatio(mended, ground)).toBeLessThan(4.8)
   expect(accessibleMutedColor('#8b98a8', page)).toBeUndefined()
   expect(accessibleMutedColor('teal', page)).toBeUndefined()
-  // On a mid grey only black can be read, however bright the grey looks.
+  // On a medium grey only black is readable.
   expect(ensureContrast([120, 120, 120], [119, 119, 119])[0]).toBeLessThan(5)
   expect(ensureContrast([120, 120, 120], [119, 119, 119], 4.5, 'lighten')).toEqual([255, 255, 255])
 })

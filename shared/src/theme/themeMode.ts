@@ -8,7 +8,7 @@ export const themeMode = readonly(mode)
 
 let stopFollowing: (() => void) | undefined
 
-/** Applies the stored theme and, while that is "system", follows the operating system. */
+/** Applies the stored theme. While it is "system", it follows the operating system. */
 export function initThemeMode(): void {
   mode.value = readStoredMode()
   applyTheme()

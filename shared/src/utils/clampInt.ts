@@ -1,4 +1,4 @@
-/** The whole number that was typed, within its bounds; `fallback` as it is when nothing or no number was typed. */
+/** Reads a typed whole number and limits it to `min` and `max`. Returns `fallback` if it isn't a number. */
 export function clampInt(
   value: number | string | null | undefined,
   min: number,
@@ -8,6 +8,6 @@ export function clampInt(
   if (value == null || value === '') return fallback
   const number = Number(value)
   if (!Number.isFinite(number)) return fallback
-  // Adding zero turns the -0 of a fraction like -0.5 into 0.
+  // `+ 0` turns -0 into 0.
   return Math.min(Math.max(Math.trunc(number) + 0, min), max)
 }

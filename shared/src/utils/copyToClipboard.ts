@@ -1,4 +1,4 @@
-/** Copies a text and tells whether it was copied. Never claim success on false. */
+/** Copies a text. Returns false if that failed: then tell the user. */
 export async function copyToClipboard(text: string): Promise<boolean> {
   try {
     await navigator.clipboard.writeText(text)
@@ -8,7 +8,7 @@ export async function copyToClipboard(text: string): Promise<boolean> {
   }
 }
 
-/** The document's own copy command; it works where the clipboard is refused. */
+/** The older way to copy, for when the browser denies access to the clipboard. */
 function copyBySelection(text: string): boolean {
   if (typeof document === 'undefined' || typeof document.execCommand !== 'function') return false
   const area = document.createElement('textarea')

@@ -1,6 +1,6 @@
 let drawn: boolean | undefined
 
-/** Without a colour font a flag falls apart into two letters or two boxes. */
+/** Without a suitable font, a flag shows as two letters or boxes. */
 function drawsFlags(): boolean {
   const context = document.createElement('canvas').getContext('2d')
   if (!context) return true
@@ -8,7 +8,7 @@ function drawsFlags(): boolean {
   return width('🇷🇺') < width('🇷') + width('🇺')
 }
 
-/** The flag with the space after it, or nothing where flags cannot be drawn. */
+/** Returns the flag and a space, or an empty text if the computer can't draw flags. */
 export function countryFlag(emoji: string): string {
   drawn ??= drawsFlags()
   return drawn ? `${emoji} ` : ''

@@ -1,12 +1,12 @@
-/** A scheme as the URL parser writes it: lower case, with its colon. */
+/** Schemes in the form of `URL.protocol`: lower case, with a colon. */
 export type Schemes = readonly string[]
 
-/** Links mostly come from data, and nothing from there may start a mail client or another handler. */
+/** The default. Links in data must not open a mail client or another program. */
 export const WEB_ONLY: Schemes = ['http:', 'https:']
 
 /**
- * Why a text may be no link, in a word that is safe to log; nothing when it may.
- * What is tested must be what is opened, so texts that the URL parser would mend are refused.
+ * Returns why an address must not be opened, as a word that is safe to log, or undefined if it may be opened. Texts that
+ * the URL parser would correct are refused, so that exactly the checked address is opened.
  */
 export function externalUrlRejectionReason(url: unknown, allow: Schemes = WEB_ONLY): string | undefined {
   if (typeof url !== 'string' || url.trim() === '') return 'empty'
@@ -24,12 +24,12 @@ export function isAllowedExternalUrl(url: unknown, allow: Schemes = WEB_ONLY): u
   return externalUrlRejectionReason(url, allow) === undefined
 }
 
-/** The text itself when it may be a link: bind it to `href`, and show plain text when there is none. */
+/** Returns the address if it may be opened, for `href`. Without one, show plain text. */
 export function safeExternalUrl(url: unknown, allow: Schemes = WEB_ONLY): string | undefined {
   return isAllowedExternalUrl(url, allow) ? url : undefined
 }
 
-/** Opens an allowed address outside the window and tells whether it did. */
+/** Opens an address outside the window. Returns false if it isn't allowed. */
 export function openExternalUrl(url: unknown, allow: Schemes = WEB_ONLY): boolean {
   if (!isAllowedExternalUrl(url, allow)) {
     const reason = externalUrlRejectionReason(url, allow)
@@ -43,7 +43,7 @@ export function openExternalUrl(url: unknown, allow: Schemes = WEB_ONLY): boolea
 /** For buttons that open a link. */
 export const openLink = openExternalUrl
 
-/** For the click on a real link: an allowed one opens by itself, any other is stopped and logged. */
+/** For clicks on an `<a>`: stops and logs an address that isn't allowed. The browser opens the others. */
 export function handleLinkClick(event: Event, url: unknown, allow: Schemes = WEB_ONLY): void {
   if (isAllowedExternalUrl(url, allow)) return
   event.preventDefault()
@@ -51,8 +51,8 @@ export function handleLinkClick(event: Event, url: unknown, allow: Schemes = WEB
 }
 
 /**
- * Whether the window reloads against its user's will; the prompts of pages with unsaved work then keep quiet.
- * Nothing in the desktop window does that.
+ * Whether the window is being reloaded without the user's doing, so that nobody is asked about unsaved work. That never
+ * happens in the desktop application.
  */
 export function isForcedReload(): boolean {
   return false

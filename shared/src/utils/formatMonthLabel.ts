@@ -1,6 +1,6 @@
 import { interfaceLanguage } from '@shared/i18n'
 
-// Tables, since the platform's formatter adds a "г." in Russian and may fall back to English names.
+// Tables, because the browser's Russian names end with a point and its dates with "г."
 const SHORT = {
   ru: ['янв', 'фев', 'мар', 'апр', 'май', 'июн', 'июл', 'авг', 'сен', 'окт', 'ноя', 'дек'],
   en: ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'],
@@ -16,12 +16,12 @@ const FULL = {
   ],
 }
 
-/** The short name of a month written "2026-05"; any other text comes back unchanged. */
+/** Returns the short name of a month such as "2026-05". Any other text is returned unchanged. */
 export function formatMonthLabel(month: string): string {
   return nameOf(month, SHORT) ?? month
 }
 
-/** Its full name with the year. */
+/** Returns the full name with the year. */
 export function formatMonthLabelLong(month: string): string {
   const name = nameOf(month, FULL)
   return name ? `${name} ${month.slice(0, 4)}` : month

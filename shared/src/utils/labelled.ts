@@ -3,7 +3,7 @@ export interface Labelled<T> {
   readonly label: string
 }
 
-/** One row of a table of choices. Its label is worked out when it is read, so it follows the interface language. */
+/** An option of a field. Its label is a getter, so that it follows the interface language. For codes use `wordsOf`. */
 export function labelled<const T>(value: T, label: () => string): Labelled<T> {
   return {
     value,

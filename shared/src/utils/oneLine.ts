@@ -1,2 +1,2 @@
-/** A text without the blanks that nobody means: none at its ends, one between words. */
+/** Trims a text and reduces all white space in it to single spaces. */
 export const oneLine = (text: string) => text.trim().replace(/\s+/g, ' ')

@@ -1,4 +1,4 @@
-/** A copy of plain JSON data, without the reactive wrapping that it may stand behind; later edits don't reach it. */
+/** Returns a deep copy of JSON data without Vue's proxies. */
 export function plainCopy<T>(value: T): T {
   return JSON.parse(JSON.stringify(value)) as T
 }

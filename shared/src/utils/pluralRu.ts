@@ -1,8 +1,8 @@
 import { interfaceLanguage } from '@shared/i18n'
 
 /**
- * Picks the word form that stands after a count. The forms come translated, one by one:
- * `pluralRu(n, t('час'), t('часа'), t('часов'))`. English shows `one` for 1 and `many` otherwise.
+ * Returns the form of a word that fits a number. Translate each form: `pluralRu(n, t('час'), t('часа'), t('часов'))`.
+ * English uses `one` for 1 and `many` otherwise.
  */
 export function pluralRu(n: number, one: string, few: string, many: string): string {
   const count = Math.abs(n)

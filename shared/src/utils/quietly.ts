@@ -1,4 +1,4 @@
-/** For work with web storage, which may be full or closed to the page: nobody fails for that, and it gives nothing. */
+/** Returns undefined instead of throwing. For web storage, which may be full or blocked. */
 export function quietly<T>(access: () => T): T | undefined {
   try {
     return access()

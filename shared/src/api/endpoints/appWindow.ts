@@ -7,7 +7,7 @@ export interface DesktopMinVersion {
 }
 
 export interface OnboardingState {
-  /** Neither true nor false: the server doesn't know. */
+  /** Null or missing: not known. */
   desktop_wizard_done?: boolean | null
   first_apply?: boolean
   /** "connect_hh", "first_apply", "done" or a later value. */
@@ -20,7 +20,7 @@ export interface FeedbackPayload {
   context?: Record<string, unknown>
   /** A data URL. */
   screenshot?: string
-  /** The same for every attempt to send one unchanged message. */
+  /** Stays the same when an unchanged message is sent again. */
   request_id: string
 }
 
@@ -32,32 +32,32 @@ export interface ClientErrorReport {
   stack?: string
 }
 
-/** Reports outlive the page that sends them, and never hold anybody up. */
+/** Reports are sent even while the window closes. */
 const REPORT = { keepalive: true, timeoutMs: 5000 }
 
-/** What serves the window as a whole: versions, onboarding, feedback and reports. */
+/** Versions, onboarding, feedback and reports. */
 export const windowEndpoints = {
   getDesktopMinVersion: () => get<DesktopMinVersion>('/desktop/min-version', { timeoutMs: 10_000 }),
   getOnboardingState: () => get<OnboardingState>('/onboarding/state'),
   completeDesktopOnboarding: () => send<Envelope>('POST', '/onboarding/desktop/complete'),
   submitFeedback: (payload: FeedbackPayload) => send<Envelope>('POST', '/feedback', payload),
 
-  /** Never fails. */
+  /** Never rejects. */
   trackEvent: async (event: string, metadata?: string | Record<string, unknown>): Promise<void> => {
     try {
       const answer = await send<{ ignored?: boolean }>('POST', '/track/event', { event, metadata }, REPORT)
       if (answer.ignored) console.warn(`Сервис не принимает событие «${event}»`)
     } catch {
-      // Usage events are a best effort.
+      // A lost usage event doesn't matter.
     }
   },
-  /** Never fails, so that a report can't cause the next error. */
+  /** Never rejects, so that a report can't cause another error. */
   reportClientError: async (payload: ClientErrorReport): Promise<void> => {
     const report = { ...payload, app: CLIENT_PLATFORM, build: clientBuild() || undefined }
     try {
       await send('POST', '/track/client-error', report, { ...REPORT, no401Redirect: true })
     } catch {
-      // A report that didn't arrive isn't repeated.
+      // A lost report isn't sent again.
     }
   },
 }

@@ -3,10 +3,10 @@ import { timeoutFor } from '@shared/api/timeouts'
 import { type Envelope, get, idempotencyKey, path, query, send } from './call'
 
 export type FunnelOutcome = 'viewed' | 'invited' | 'interview' | 'offer' | 'declined'
-/** "sent" is never stored: it is an application without an outcome. */
+/** "sent" means an application without an outcome. */
 export type FunnelStage = 'sent' | FunnelOutcome
 
-/** The counter that a user came from, which narrows the history to what it counted. */
+/** Limits the history to the applications that a counter on another page has counted. */
 export interface HistorySlice {
   period?: '24h' | '7d'
   as_of?: string
@@ -14,7 +14,7 @@ export interface HistorySlice {
   owner_id?: number
 }
 
-/** One application attempt. */
+/** An attempt to apply. */
 export interface ApplicationRecord {
   id: number
   vacancy_id?: string | number | null
@@ -25,7 +25,7 @@ export interface ApplicationRecord {
   status?: string
   platform?: string | null
   outcome?: FunnelOutcome | null
-  /** The letter that was sent; for an attempt that sent none, the worker's raw reason. */
+  /** The letter that was sent. If nothing was sent, the worker's reason, which `humanizeApplyError` explains. */
   cover_letter?: string | null
   reason?: string | null
   applied_at?: string
@@ -64,9 +64,9 @@ export interface CrmContact {
   note?: string | null
 }
 
-/** The state of the server's automatic status checks. */
+/** The server checks the statuses of applications by itself; this is how that went. */
 export interface FunnelSyncState {
-  /** Null: no job-board account is connected. */
+  /** Null when no job board is connected. */
   session_valid: boolean | null
   last_attempt_at?: string | null
   last_success_at?: string | null
@@ -76,13 +76,13 @@ export type QueryFilters = Record<string, string | number | boolean>
 
 export interface FunnelSnapshot {
   stages: Record<FunnelStage, number>
-  /** May hold fewer cards of a stage than its count. */
+  /** A stage may have more applications than cards here. */
   cards: Record<FunnelStage, FunnelCard[]>
   contacts?: CrmContact[]
   sync?: FunnelSyncState | null
-  /** The job board's own counters. */
+  /** Numbers that the job board shows. */
   platform_counters?: { stages?: Record<string, number> } | null
-  /** The scope of the snapshot, for the queries of its stages. */
+  /** Pass it on when requesting a stage, so that both cover the same applications. */
   context?: QueryFilters | null
 }
 

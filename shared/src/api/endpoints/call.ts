@@ -1,26 +1,26 @@
 import { request, type RequestOptions } from '@shared/api/request'
 import { notifyServerStateEvent, type ServerStateEvent } from '@shared/lib/serverStateBus'
 
-/** Many answers refuse with status 200: `ok` false, a machine code and sometimes words for the user. */
+/** Many refusals come with status 200: `ok` is false, with an error code and sometimes a text for the user. */
 export interface Envelope {
   ok?: boolean
   error?: string | null
   message?: string | null
 }
 
-/** What a page or a poller passes to be able to abandon a call. */
+/** Lets the caller cancel a request. */
 export interface CallContext {
   signal?: AbortSignal | undefined
 }
 
 type QueryValue = string | number | boolean | null | undefined
 
-/** Builds a path with its parameters encoded: ``path`/radars/${id}` ``. */
+/** Builds a path with encoded parameters: ``path`/radars/${id}` ``. */
 export function path(parts: TemplateStringsArray, ...values: (string | number)[]): string {
   return String.raw({ raw: parts }, ...values.map((value) => encodeURIComponent(value)))
 }
 
-/** The query string of the values that are neither null nor missing, in their order. */
+/** Builds a query string. Values that are null or undefined are left out. */
 export function query(values: Record<string, QueryValue>): string {
   const pairs = Object.entries(values).flatMap(([key, value]) =>
     value === null || value === undefined ? [] : [`${key}=${encodeURIComponent(value)}`],
@@ -32,7 +32,7 @@ export function get<T>(url: string, options?: RequestOptions): Promise<T> {
   return request<T>(url, options)
 }
 
-/** Sends a changing call; `body` travels as JSON, and fields without a value stay out of it. */
+/** Sends a request with a JSON body. Fields that are undefined are left out. */
 export function send<T>(
   method: 'POST' | 'PUT' | 'PATCH' | 'DELETE',
   url: string,
@@ -46,7 +46,7 @@ export function idempotencyKey(operationId: string): Record<string, string> {
   return { 'Idempotency-Key': operationId }
 }
 
-/** Tells the window about a server-side change once the server has answered. */
+/** Notifies the rest of the window when the server has answered a change. */
 export async function announced<T>(
   event: ServerStateEvent,
   call: Promise<T>,

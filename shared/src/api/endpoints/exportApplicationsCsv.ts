@@ -4,7 +4,7 @@ import { localizeNetworkError, readErrorAnswer, serviceHeaders } from '@shared/a
 import { t } from '@shared/i18n'
 import { retryAfterSeconds, tooManyRequestsMessage } from '@shared/lib/errorDetail'
 
-/** Saves the whole history as "applications.csv". A long one takes its time, so there is no limit. */
+/** Saves the whole history as "applications.csv". There is no time limit, because a long history takes a while. */
 export async function exportApplicationsCsv(): Promise<void> {
   const headers = serviceHeaders()
   try {

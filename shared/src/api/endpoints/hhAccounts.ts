@@ -1,7 +1,7 @@
 import { timeoutFor } from '@shared/api/timeouts'
 import { announced, type CallContext, type Envelope, get, path, send } from './call'
 
-/** The protective pause of an HH account after the job board's own limit. */
+/** The pause after an HH account has reached the job board's own limit. */
 export interface HhApplyLimit {
   is_paused: boolean
   paused_until?: string | null
@@ -9,7 +9,7 @@ export interface HhApplyLimit {
   recovered_at?: string | null
 }
 
-/** The service's budget of an HH account: applications in a rolling window. */
+/** How many applications the service allows an HH account in a rolling window. */
 export interface HhApplyBudget {
   used: number
   limit: number
@@ -18,32 +18,32 @@ export interface HhApplyBudget {
   reset_at?: string | null
 }
 
-/** An HH account that the server keeps for the user. */
+/** An HH account that is connected on the server. */
 export interface HhSession {
   id: number
   label?: string | null
-  /** An e-mail, phone digits, or an id with its provider's prefix; may be empty. */
+  /** An email, a phone number's digits, or an id with the provider's prefix; may be empty. */
   hh_email?: string | null
   display_name?: string | null
   is_active: boolean
   is_valid?: boolean
-  /** Set when the record is a second link of an account that is already linked. */
+  /** Set when the same HH account is connected twice. */
   duplicate_of?: number | null
   apply_limit?: HhApplyLimit | null
   apply_budget?: HhApplyBudget | null
 }
 
-/** An answer of the sign-in wizard that the server runs in its own browser. */
+/** The server signs in with its own browser, step by step; this is its answer to a step. */
 export interface HhLoginAnswer extends Envelope {
-  /** With the error "account_already_linked": moves the data of the other profile. */
+  /** With the error "account_already_linked": a token for moving the other profile's data here. */
   transfer_token?: string | null
 }
 
-/** A step that may finish the sign-in. */
+/** The answer to a step that may be the last one. */
 export interface HhLoginStepAnswer extends HhLoginAnswer {
-  /** Present on the answer that finishes a password or provider sign-in. */
+  /** Set when the sign-in has succeeded. */
   session_id?: number | null
-  /** What the board asks for next: "otp", "social_password" or "social_code". */
+  /** The next step: "otp", "social_password" or "social_code". */
   step?: string | null
   code_hint?: string | null
   reauth_target_mismatch?: boolean | null
@@ -51,7 +51,7 @@ export interface HhLoginStepAnswer extends HhLoginAnswer {
 }
 
 export interface HhLoginIdentifierAnswer extends HhLoginAnswer {
-  /** The board's note on where the code went, pieces separated by "|". */
+  /** Where the code was sent, in parts separated by "|". */
   otp_hint?: string | null
   resend_after_seconds?: number | null
 }
@@ -67,7 +67,7 @@ export const hhAccountEndpoints = {
   deleteHhSession: (id: number) =>
     announced('hh-session-switched', send<Envelope>('DELETE', path`/hh/sessions/${id}`)),
 
-  /** Opens a sign-in; a re-sign-in names the account that it renews. */
+  /** Starts signing in. To renew an account that is already connected, pass its email and id. */
   hhLoginStart: (reauthEmail?: string | null, reauthSessionId?: number | null) =>
     send<HhLoginAnswer>('POST', '/hh/login/start', {
       reauth_email: reauthEmail || undefined,

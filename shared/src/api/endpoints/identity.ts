@@ -4,7 +4,7 @@ export interface AccountIdentity {
   user_id: number
   username?: string | null
   email?: string | null
-  /** Present and not empty when Telegram is linked. */
+  /** Set when Telegram is linked. */
   telegram_id?: number | string | null
 }
 
@@ -39,6 +39,6 @@ export const identityEndpoints = {
     }),
   telegramLinkStatus: (token: string, context?: CallContext) =>
     get<TelegramLinkStatus>(`/auth/telegram-link/status${query({ token })}`, context),
-  /** `kept` "telegram": the account that remains is the Telegram one, so its owner has changed. */
+  /** If `kept` is "telegram", the data stays with Telegram and this window belongs to another account. */
   telegramUnlink: () => send<{ kept?: string }>('POST', '/auth/telegram-unlink'),
 }

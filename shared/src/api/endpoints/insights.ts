@@ -9,9 +9,9 @@ export interface ReplyEvent {
   vacancy_title?: string | null
   employer?: string | null
   account_label?: string | null
-  /** "manual": the user marked the status. */
+  /** "manual" if the user has set the status. */
   source?: string | null
-  /** The last status saved from before the history began, not a change of this day. */
+  /** An older status, not a change of this day. */
   is_snapshot?: boolean
   question_text?: string | null
   answer_text?: string | null
@@ -19,7 +19,7 @@ export interface ReplyEvent {
 }
 
 export interface ReplyReportAccount {
-  /** Null: the events that belong to no account. */
+  /** Null for events without an account. */
   id: number | null
   label: string
   historical?: boolean
@@ -87,7 +87,7 @@ export interface Achievement {
   id: number | string
   name: string
   desc: string
-  /** "streak" counts days in a row; anything else is a plain counter. */
+  /** "streak" counts days in a row; all others are plain counters. */
   kind: string
   current: number
   target: number
@@ -107,7 +107,7 @@ export interface SkillTestVariant {
   level_label: string
   kind_label: string
   passed?: boolean
-  /** "failed" or "unknown"; anything else has nothing to say. */
+  /** Only "failed" and "unknown" matter. */
   last_status?: string | null
 }
 
@@ -132,7 +132,7 @@ export interface SkillTestStatus {
 }
 
 export const insightEndpoints = {
-  /** `asOf` pins further pages to the moment of the first. */
+  /** Pass the first page's time as `asOf`, so that further pages continue the same list. */
   getDailyReplyReport: (
     day: string,
     offset = 0,

@@ -3,7 +3,7 @@ import { retainedOperation } from '@shared/api/retainedOperations'
 import { timeoutFor } from '@shared/api/timeouts'
 import { type Envelope, idempotencyKey, send } from './call'
 
-/** The audit's findings; every one of them may be missing. */
+/** The findings of a profile review. Any of them may be missing. */
 export interface LinkedInAuditResult {
   score?: number | null
   headline?: { suggested?: string; reason?: string } | null
@@ -40,7 +40,7 @@ export interface LinkedInLanguage {
 export interface LinkedInProfileDraft {
   headline: string
   about: string
-  /** The current position first. */
+  /** The current job comes first. */
   experience?: LinkedInPosition[]
   skills: string[]
   education: LinkedInEducation[]
@@ -50,11 +50,11 @@ export interface LinkedInProfileDraft {
 export interface LinkedInImportAnswer extends Envelope {
   profile?: LinkedInProfileDraft | null
   can_apply?: boolean
-  /** "server": the stored resume; "builder": the resume builder's draft. */
+  /** "server" for the stored resume, "builder" for a draft of the resume builder. */
   source?: string | null
 }
 
-/** A source of facts for a text. */
+/** Facts for writing a text. */
 export interface WritingSource {
   id: string
   kind: string
@@ -67,7 +67,7 @@ export interface WritingIdea {
   angle: string
 }
 
-/** A statement that the author should verify. */
+/** A statement that the author should check. */
 export interface WritingReviewItem {
   text: string
   reason: string
@@ -99,7 +99,7 @@ export interface WritingGenerateRequest {
   include_active_resume: boolean
 }
 
-/** `request_id` and `action` echo the request; `result` holds the fields of its action. */
+/** `request_id` and `action` are those of the request. The fields of `result` depend on the action. */
 export interface WritingGenerateResponse extends Envelope {
   request_id?: string
   action?: string
@@ -113,7 +113,7 @@ export interface WritingGenerateResponse extends Envelope {
     | null
 }
 
-/** The AI half of the LinkedIn tools: the server only writes texts. */
+/** The server writes texts for LinkedIn; the sidecar puts them there. */
 export const linkedinEndpoints = {
   linkedinAudit: (profileText: string, model?: string | null, operationId?: string | null) => {
     const body = { profile_text: profileText, model: model || null }
@@ -141,7 +141,7 @@ export const linkedinEndpoints = {
       ...context,
       timeoutMs: timeoutFor('/linkedin-writing/generate'),
     }),
-  /** An empty text makes the server take the user's active resume. */
+  /** With an empty text, the server uses the active resume. */
   linkedinImportExtract: (
     resumeText: string,
     lang: 'en' | 'ru',

@@ -13,9 +13,9 @@ export interface ModelEntry {
 
 export type ModelSetting = 'apply_model' | 'llm_model'
 
-/** Which model really writes now for one setting, and why. */
+/** The model that is used at the moment, which may differ from the chosen one. */
 export interface EffectiveModel {
-  /** "unavailable": the chosen model is failing for a while. */
+  /** "unavailable": the chosen model doesn't work at the moment. */
   reason?: string | null
   effective?: string | null
   selected?: string | null
@@ -30,14 +30,14 @@ export interface ModelCatalog {
   effective?: Partial<Record<ModelSetting, EffectiveModel>> | null
   user_provider?: {
     model: string
-    /** "*" stands for every feature. */
+    /** "*" means all features. */
     features?: string[]
     scope?: LLMProviderScope
   } | null
   user_provider_unavailable?: boolean
 }
 
-/** The user's own AI provider; its key never comes back, only a hint of it. */
+/** The user's own AI provider. The server returns only a hint of the key. */
 export interface UserLLMProviderState {
   configured: boolean
   endpoint?: string | null
@@ -50,7 +50,7 @@ export interface UserLLMProviderPayload {
   endpoint: string
   model: string
   scope: LLMProviderScope
-  /** Only when the user typed a new key. */
+  /** Set only when the user has typed a new key. */
   api_key?: string
 }
 

@@ -10,7 +10,7 @@ export interface RadarFilters extends Omit<SearchFilters, 'area_codes'> {
   ai_relevance: boolean
 }
 
-/** The snapshot as a saved radar carries it: each key with a prefix; flags may come as 0 or 1. */
+/** The filters in a saved radar: every key has a prefix, and booleans may be 0 or 1. */
 export type SavedRadarFilters = {
   [K in keyof RadarFilters as `filter_${K}`]?:
     RadarFilters[K] | (RadarFilters[K] extends boolean ? number : never) | null
@@ -25,7 +25,7 @@ export interface RadarSchedule {
   weekdays: string | null
 }
 
-/** What the list tells of a radar that belongs to another HH account. */
+/** The short form for radars of other HH accounts. */
 export interface RadarSummary {
   id: number
   name: string | null
@@ -89,7 +89,7 @@ export interface RadarMoveAnswer extends Envelope {
   resume_reset?: boolean
 }
 
-/** A short saved query of the quick launch; its id is also the id of the radar behind it. */
+/** A saved query for starting a run quickly. It has the id of its radar. */
 export interface SavedQuery {
   id: number
   name: string
@@ -103,7 +103,7 @@ export const radarEndpoints = {
   addRadar: (data: RadarPayload) => send<Envelope & { id?: number }>('POST', '/radars', data),
   updateRadar: (id: number, data: RadarPayload | { is_active: boolean }) =>
     send<Envelope>('PUT', path`/radars/${id}`, data),
-  /** One run at once; it leaves the radar's scheduled run of the day alone. */
+  /** Starts an extra run now. The scheduled run of the day still takes place. */
   runRadarNow: (id: number, body?: { target_vacancies: number } | null, operationId?: string | null) =>
     retainedOperation('radar-run', { id, body: body ?? null }, operationId, (key) =>
       send<Envelope>('POST', path`/radars/${id}/run`, body ?? undefined, { headers: idempotencyKey(key) }),

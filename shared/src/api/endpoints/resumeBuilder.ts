@@ -11,7 +11,7 @@ export interface DraftExperience {
   company: string
   position: string
   start: MonthYear
-  /** Null: the current job. */
+  /** Null for the current job. */
   end: MonthYear | null
   description: string
 }
@@ -24,7 +24,7 @@ export interface DraftEducation {
   level_confirmed: boolean
 }
 
-/** The structured resume. It goes back whole, with the parts that no page edits. */
+/** The resume in parts. Send it back whole, including what the page doesn't edit. */
 export interface ResumeBuilderDraft {
   title: string
   salary: { amount: number; currency: 'RUR' } | null
@@ -36,7 +36,7 @@ export interface ResumeBuilderDraft {
   personal?: unknown
 }
 
-/** One step of the interview: a question, or the draft that ends it. */
+/** A question of the interview, or the finished draft. */
 export interface InterviewTurn {
   kind: 'question' | 'draft'
   text?: string
@@ -54,7 +54,7 @@ export interface ResumeBuilderProgress {
 
 export interface ResumeBuilderRun {
   id: number
-  /** "interviewing", "drafted", "publishing", "published"; anything else means failed. */
+  /** "interviewing", "drafted", "publishing" or "published"; any other value means that it failed. */
   status: string
   target_role?: string
   model?: string | null
@@ -67,7 +67,7 @@ export interface ResumeBuilderRun {
 }
 
 export interface ResumeBuilderDraftError {
-  /** Dotted path into the draft. */
+  /** The field's path in the draft, with points. */
   loc: string
   type: string
 }
@@ -96,7 +96,7 @@ export const resumeBuilderEndpoints = {
       )
     return retainedOperation('resume-builder-start', payload, operationId, call, AI_FAILURE_IS_FINAL)
   },
-  /** `questionNumber` tells equal answers to different questions apart. */
+  /** `questionNumber` distinguishes equal answers to different questions. */
   resumeBuilderTurn: (
     runId: number,
     payload: ResumeBuilderAnswer,

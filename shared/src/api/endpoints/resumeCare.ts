@@ -1,7 +1,7 @@
 import { timeoutFor } from '@shared/api/timeouts'
 import { type CallContext, type Envelope, get, query, send } from './call'
 
-/** Raising the HH resume in the board's search. */
+/** The service can move the resume up in HH's search results. */
 export interface ResumeBoostStatus {
   enabled: boolean
   has_session: boolean
@@ -11,7 +11,7 @@ export interface ResumeBoostStatus {
   next_available?: string | null
 }
 
-/** The signed-in user, so that a list never lands in somebody else's account. */
+/** The user whose list it is, so that it isn't saved to another account. */
 export interface OwnerContext extends CallContext {
   ownerId?: number | string | null
 }
@@ -23,10 +23,10 @@ export const resumeCareEndpoints = {
     send<Envelope>('PUT', '/resume-checklist', { checked, owner_id: ownerId ?? undefined }, { signal }),
 
   getResumeBoostStatus: () => get<ResumeBoostStatus>('/resume-boost'),
-  /** The server flips the switch and tells the new state. */
+  /** Switches it on or off, and returns the new state. */
   toggleResumeBoost: () => send<{ enabled: boolean }>('PUT', '/resume-boost'),
   setBoostHours: (hours: number[] | null) => send<Envelope>('PUT', '/resume-boost/hours', { hours }),
-  /** `message` "already_boosted": HH had raised the resume recently. */
+  /** `message` is "already_boosted" if HH has moved the resume up recently. */
   boostResumeNow: (resumeUrl?: string | null) =>
     send<Envelope>(
       'POST',

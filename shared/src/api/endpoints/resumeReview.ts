@@ -11,7 +11,7 @@ export interface JobBoardResume {
 
 export interface ResumeList extends Envelope {
   items?: JobBoardResume[]
-  /** Why the list is empty: "empty", "blocked", or anything else for a failed read. */
+  /** Why the list is empty: "empty", "blocked", or another value after an error. */
   reason?: string | null
   hh_resumes_url?: string | null
 }
@@ -29,12 +29,12 @@ export interface RoastHistoryItem {
 
 export type ResumeSectionKey = 'title' | 'skills' | 'about' | 'experience'
 
-/** Texts of resume sections: the current ones, the proposed ones, or those to write. */
+/** Texts of the resume's sections: current, proposed or to be saved. */
 export interface ResumeSections {
   title?: string | null
   skills?: string[] | null
   about?: string | null
-  /** One entry per job of the resume; null leaves that job as it is. */
+  /** One entry for each job of the resume; null leaves the job unchanged. */
   experience?: ({ description?: string | null } | null)[] | null
 }
 
@@ -47,7 +47,7 @@ export interface RewritePlan extends Envelope {
 export interface RewriteResult extends Envelope {
   applied_sections?: string[]
   can_undo?: boolean
-  /** The snapshot that an undo returns to. */
+  /** The saved version to return to when the user undoes the change. */
   snapshot_id?: number | string | null
 }
 
@@ -60,14 +60,14 @@ export interface ResumeHistorySnapshot {
   restored_at?: string | null
 }
 
-/** A list that names nothing is sent as null: the server then chooses. */
+/** An empty list is sent as null, which lets the server choose. */
 const listOrNull = <T>(list: T[] | null | undefined) => (list?.length ? list : null)
 
 export const resumeReviewEndpoints = {
   getResumes: (hhSessionId?: number | null) =>
     get<ResumeList>(`/resumes${query({ hh_session_id: hhSessionId })}`),
 
-  /** The review comes as an event stream, which the caller reads. */
+  /** Returns an event stream with the review. */
   roastResume: (
     resumeText?: string | null,
     model?: string | null,

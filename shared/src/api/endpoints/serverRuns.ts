@@ -10,7 +10,7 @@ export interface ApplyStartRequest {
 }
 
 export interface ApplyStartAnswer extends Envelope {
-  /** With the error "hh_limit_paused": until when, and which account. */
+  /** Set with the error "hh_limit_paused". */
   paused_until?: string | null
   hh_session_id?: number | null
 }
@@ -21,14 +21,14 @@ export interface ApplyRunStats {
   processed_vacancies?: number
   target_vacancies?: number
   filtered_ai?: number
-  /** Sent with the fallback letter, because the AI was unavailable. */
+  /** Applications with a standard letter, because the AI didn't work. */
   fallback_letter_applied?: number
-  /** Sent without a match score, because the AI was unavailable. */
+  /** Applications without a match score, because the AI didn't work. */
   unscored_applied?: number
   resume_title?: string | null
 }
 
-/** The server's run for the user, or the last one when none is going. */
+/** The user's current or latest run on the server. */
 export interface ApplyStatus {
   state?: string
   progress?: number
@@ -45,7 +45,7 @@ export interface ApplyStatus {
 export interface ApplyCaptcha {
   has_captcha?: boolean
   image_base64?: string | null
-  /** Names the picture that an answer belongs to. */
+  /** The picture's id, to be sent with the answer. */
   frame_id?: string | null
 }
 
@@ -69,7 +69,7 @@ export interface LastApplyReport {
 export interface DailyActivityPoint {
   date: string
   count: number
-  /** By hour of the day, the hours as text. */
+  /** Applications by UTC hour. */
   utc_hours?: Record<string, number> | null
 }
 
@@ -87,14 +87,14 @@ export interface DashboardSession {
 }
 
 export interface DashboardSummary {
-  /** The active HH account, if there is one. */
+  /** The active HH account. */
   hh_session?: DashboardSession | null
   last_apply_report?: LastApplyReport | null
   /** Applications of this day. */
   today?: { total?: number } | null
   /** `conversion`: the share of successful applications, per cent. */
   stats?: { total?: number; applied?: number; skipped?: number; error?: number; conversion?: number } | null
-  /** Applications by what came of them. */
+  /** Applications by stage. */
   funnel?: Partial<Record<FunnelStage, number>> | null
   daily?: DailyActivityPoint[] | null
   top_employers?: NamedCount[] | null
@@ -105,7 +105,7 @@ export interface DashboardSummary {
 
 export interface PlatformLimit {
   used: number
-  /** Null: no limit. */
+  /** Null without a limit. */
   limit: number | null
   /** "calendar_day", or a rolling window of `window_hours`. */
   window_kind: string
@@ -113,13 +113,13 @@ export interface PlatformLimit {
 }
 
 export interface LimitsSummary {
-  /** A board may be missing. */
+  /** Some boards may be missing. */
   platforms?: Partial<Record<PlatformKey, PlatformLimit>> | null
-  /** The warm-up ceiling of the user's LinkedIn account. */
+  /** Lower limits for a LinkedIn account in its first weeks. */
   linkedin_governor?: { daily_limit?: number; week: number; weekly_limit: number } | null
 }
 
-/** The application runs that the server performs, and what it tells about them. */
+/** Runs on the server, with their status and numbers. */
 export const serverRunEndpoints = {
   startApply: (data: ApplyStartRequest, operationId?: string | null) =>
     retainedOperation('apply', data, operationId, (id) =>
@@ -127,7 +127,7 @@ export const serverRunEndpoints = {
     ),
   getApplyStatus: (context?: CallContext) => get<ApplyStatus>('/apply/status', context),
   cancelApply: () => send<Envelope>('POST', '/apply/cancel'),
-  /** Every call also tells the server that somebody is looking at the picture, which keeps it waiting. */
+  /** Each request also makes the server wait longer for the answer. */
   getApplyCaptcha: (context?: CallContext) => get<ApplyCaptcha>('/captcha', context),
   answerApplyCaptcha: (answer: string, frame_id?: string | null) =>
     send<Envelope>('POST', '/captcha', { answer, frame_id }),

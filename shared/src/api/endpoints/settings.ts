@@ -16,14 +16,14 @@ export interface FiltersPayload extends DescriptionSearchFilters {
 type ChoiceKey = 'work_format' | 'work_schedule_by_days' | 'industries' | 'experience'
 type FilterKey = Exclude<keyof FiltersPayload, 'use_cover_letter' | 'fixed_cover_letter' | ChoiceKey>
 
-/** The filters as the server gives them back: keys may be missing, and choices may come as lists. */
+/** The filters in the server's answer: keys may be missing, and lists of codes may be arrays. */
 export type SavedFilters = { [K in FilterKey]?: FiltersPayload[K] | null } & {
   [K in ChoiceKey]?: string | string[] | null
 } & {
   ai_relevance?: boolean | null
 }
 
-/** What a user keeps beside the filters. Unset texts come back as null. */
+/** The other settings. Texts that aren't set are null. */
 export interface AccountSettings {
   use_cover_letter: boolean
   fixed_cover_letter: string | null
@@ -31,7 +31,7 @@ export interface AccountSettings {
   llm_model: string | null
   selected_resume_url: string | null
   answer_employer_questions: boolean | null
-  /** The inverse of the AI relevance filter: false means that the filter is on. */
+  /** False means that the AI relevance filter is on. */
   ignore_ai_cover_letter_filter: boolean | null
   cover_letter_prompt: string | null
   cover_letter_language: string | null
@@ -47,17 +47,17 @@ export interface UserSettings extends Partial<AccountSettings> {
   hh_session_id?: number | null
 }
 
-/** A save holds only the keys that it changes. */
+/** Contains only the keys to change. */
 export type SettingsPatch = Partial<FiltersPayload & Omit<AccountSettings, keyof FiltersPayload>> & {
-  /** Sent beside `selected_resume_url`: the account for which the resume was chosen. */
+  /** The HH account for which `selected_resume_url` was chosen. */
   expected_hh_session_id?: number
 }
 
-/** The server answers a refused save with status 200; keys that it accepts are written all the same. */
+/** The answer to a save, also to a refused one. The server saves the keys that it accepts in any case. */
 export interface SettingsSaveResult {
   ok?: boolean
   error?: string | null
-  /** "no_active_session": the filters were not written, since no HH account is active. */
+  /** "no_active_session": the filters weren't saved, because no HH account is active. */
   reason?: string | null
 }
 
@@ -84,11 +84,11 @@ const LOCATION_TIMEOUT = { timeoutMs: 8000 }
 
 export const settingsEndpoints = {
   getSettings: () => get<UserSettings>('/settings'),
-  /** Announces the change after a refusal too: the server may have written other keys of the same save. */
+  /** Notifies the window even after a refusal, because the server may have saved some of the keys. */
   updateSettings: (data: SettingsPatch) =>
     announced('settings-mutated', send<SettingsSaveResult>('PUT', '/settings', data)),
 
-  /** Passed on as the job board gives it: read it with `parseSuggestResponse`. */
+  /** Returns the job board's own answer: read it with `parseSuggestResponse`. */
   suggestAreas: (text: string) => get<unknown>(`/locations/suggest${query({ text })}`, LOCATION_TIMEOUT),
   getArea: (id: string) => get<{ name?: string }>(path`/locations/${id}`, LOCATION_TIMEOUT),
 
@@ -103,7 +103,7 @@ export const settingsEndpoints = {
     send<Envelope>('DELETE', path`/blacklist/${id}` + query({ hh_session_id: hhSessionId })),
 
   getRobotReplyStatus: () => get<RobotReplyStatus>('/robot-reply'),
-  /** The server flips the switch and tells the new state. */
+  /** Switches it on or off, and returns the new state. */
   toggleRobotReply: () => send<{ enabled: boolean }>('PUT', '/robot-reply'),
   setRobotReplyMaxMessages: (max_messages: number) =>
     send<Envelope>('PUT', '/robot-reply/max-messages', { max_messages }),

@@ -5,7 +5,7 @@ import { announced, type Envelope, get, idempotencyKey, path, query, send } from
 
 export type VacancyId = string | number
 
-/** A vacancy of the public index. */
+/** A vacancy from the service's own search. */
 export interface Vacancy {
   id: VacancyId
   title: string
@@ -37,14 +37,14 @@ export interface RecommendedVacancy extends Vacancy {
 }
 
 export interface ResumeSource {
-  /** "uploaded" for an uploaded file. */
+  /** "uploaded" for a file. */
   resume_source?: string | null
   resume_filename?: string | null
 }
 
 export interface Recommendations extends ResumeSource {
   items?: RecommendedVacancy[]
-  /** "ok" (also when missing), "degraded" or "budget_exhausted". */
+  /** "degraded", "budget_exhausted" or "ok", which may be missing. */
   status?: string
   resume_required?: boolean
   built_for_session_id?: number | null
@@ -64,7 +64,7 @@ export interface VacancyMatch {
   missing_count?: number | null
 }
 
-/** A card of the swipe deck: one result of the server's search on the job board. */
+/** A vacancy to like or skip, found on the job board. */
 export interface SwipeVacancy {
   id: VacancyId
   title: string
@@ -72,7 +72,7 @@ export interface SwipeVacancy {
   employer: string
   salary?: string | null
   area?: string | null
-  /** HTML; show it with its tags stripped. */
+  /** HTML: remove the tags before showing it. */
   snippet?: string | null
 }
 
@@ -83,7 +83,7 @@ export interface SwipeSearchAnswer {
   error?: string | null
 }
 
-/** A liked card that waits for its application. */
+/** A liked vacancy that the user hasn't applied to yet. */
 export interface SwipeLike {
   id: number
   vacancy_id: VacancyId
@@ -95,7 +95,7 @@ export interface SwipeLike {
   status?: string
 }
 
-/** A liked vacancy of the public index. */
+/** A liked vacancy from the service's own search. */
 export interface FeedLike {
   id: number
   parser_vacancy_id: VacancyId
@@ -111,11 +111,11 @@ export interface FilterSubscription {
   label?: string | null
 }
 
-/** How many vacancies the settings would reach. */
+/** How many vacancies fit the settings. */
 export interface CountPreview extends Envelope {
   count?: number | null
   fresh_count?: number | null
-  /** The setting that empties the result. */
+  /** The setting because of which nothing was found. */
   culprit?: { key: string; label: string; detail?: string | null } | null
 }
 
@@ -131,7 +131,7 @@ export const vacancyEndpoints = {
   dismissVacancy: (parser_vacancy_id: VacancyId, reason?: string) =>
     send<Envelope>('POST', '/vacancies/feedback', { parser_vacancy_id, action: 'dismiss', reason }),
   getResumeContext: () => get<ResumeContext>('/my-resume/context'),
-  /** Without a selection the active resume is pulled from HH again. */
+  /** Without a selection it loads the active resume from HH again. */
   refreshResumeFromHH: (selection?: {
     resume_url?: string | null
     expected_hh_session_id?: number | null
@@ -160,7 +160,7 @@ export const vacancyEndpoints = {
   skipVacancy: (id: VacancyId) => send<Envelope>('POST', path`/vacancies/${id}/skip`),
   unlikeVacancy: (id: VacancyId) => send<Envelope>('DELETE', path`/vacancies/${id}/like`),
   getLikedVacancies: () => get<{ items?: SwipeLike[] }>('/vacancies/liked'),
-  /** One server run over the liked vacancies; `count` is how many it took on. */
+  /** Applies to the liked vacancies in one run on the server. `count` is their number. */
   applyLiked: (operationId?: string | null) =>
     retainedOperation('liked-apply', {}, operationId, (id) =>
       send<Envelope & { count?: number }>('POST', '/vacancies/apply-liked', undefined, {
