@@ -39,6 +39,14 @@ export function useControlAttrs() {
 }
 
 /**
+ * For `wheel` on an input. The wheel changes a number field that has the focus; without the focus, the page scrolls and
+ * the number stays.
+ */
+export function keepNumber({ currentTarget: input }: Event) {
+  if (input instanceof HTMLInputElement && input.type === 'number') input.blur()
+}
+
+/**
  * A check mark shows what holds, not what was pressed: its owner may refuse the change, or wait for an answer
  * before taking it over.
  */

@@ -17,7 +17,7 @@ export function useTabList<T>(options: { active: MaybeRefOrGetter<T> }) {
   function onKeydown(event: KeyboardEvent) {
     const step = STEPS[event.key]
     const row = event.currentTarget as HTMLElement
-    const tabs = [...row.querySelectorAll<HTMLElement>('[role="tab"]')]
+    const tabs = [...row.querySelectorAll<HTMLElement>('[role="tab"]:not(:disabled)')]
     if (!step || tabs.length < 2) return
     const focused = tabs.findIndex((tab) => tab === document.activeElement)
     const selected = tabs.findIndex((tab) => tab.getAttribute('aria-selected') === 'true')

@@ -4,7 +4,7 @@ import { onScopeDispose, type Ref, watch } from 'vue'
  * Keeps an element where it is in the window while something above it grows or shrinks, as long as the user works in
  * it. The browser does so by itself only when the page is scrolled far enough.
  */
-export function useSteadyPlace(
+export function useScrollAnchor(
   element: Readonly<Ref<HTMLElement | null>>,
   above: Readonly<Ref<HTMLElement | null>>,
 ) {
