@@ -2,7 +2,7 @@ import type { DesktopBridge } from '../bridge/channels'
 
 declare global {
   interface Window {
-    /** The host's bridge; present only inside the desktop shell. */
+    /** The bridge to the host; missing when the page runs in an ordinary browser. */
     readonly desktop?: DesktopBridge
   }
 }

@@ -7,7 +7,7 @@ import { showForcedStates } from './components/gallery/forcedStates'
 import SamplePage from './components/gallery/SamplePage.vue'
 import GalleryPage from './pages/GalleryPage.vue'
 
-// Served by the development server alone, at /gallery.html: the build knows only index.html.
+// For developers: only the development server has this page, at /gallery.html. The build leaves it out.
 const router = createRouter({
   history: createWebHashHistory(),
   routes: [

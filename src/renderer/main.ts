@@ -17,11 +17,11 @@ import { initBodyFlag } from './lib/bodyFlag'
 import { createAppRouter, installAuthGuard, installSessionEndHandler } from './router'
 
 /**
- * Runs in a turn of its own. Whatever notes where it was called from, as every request does, has the engine parse the
- * calling function again: at the module's own level that is the whole script.
+ * Called from a microtask to start faster. Every request records a stack trace, for which the engine parses the calling
+ * function again. At the top level of the module that would be the whole bundle.
  */
 async function start(): Promise<void> {
-  // The window is seen before the application stands in it: a dark one must not start white.
+  // First of all, because the window is already visible: in the dark theme it would flash white.
   initThemeMode()
   window.addEventListener('keydown', () => (document.documentElement.dataset.keys = ''), {
     capture: true,
@@ -42,10 +42,10 @@ async function start(): Promise<void> {
   installRouteNavigationIndicator(router)
   setUnauthorizedHandler(handleUnauthorized)
 
-  // The letters of both languages come while the sign-in is looked up, not once there is something to draw.
+  // Loads the fonts of both alphabets while the sign-in is being checked, so that the first page has them.
   document.fonts.load('1em "Inter Variable"', 'Яz').catch(() => {})
 
-  // The first navigation is judged by what is known of the sign-in, so the application waits for it, but not for long.
+  // The auth guard must know whether the user is signed in before the first page opens.
   try {
     await initAuth()
     await restoreAuthOnStartup(() => {
@@ -54,7 +54,7 @@ async function start(): Promise<void> {
       void router.replace('/')
     })
   } catch {
-    // without a token the sign-in page opens
+    // The user isn't signed in, and the auth guard opens the sign-in page.
   }
   if (isAuthenticated()) settingsQuery.ensure().catch(() => {})
 

@@ -6,16 +6,16 @@ export interface NavTab {
   readonly label: string
 }
 
-/** Pages that belong together: one entry of the sidebar, one strip of tabs above the page. */
+/** A group of pages: one item in the sidebar, and a tab above the content for each page. */
 export interface NavSection {
   key: string
   readonly label: string
   icon: NavIconName
-  /** The sidebar's entry leads to the first. */
+  /** The sidebar item opens the first one. */
   tabs: readonly NavTab[]
 }
 
-// Labels are read while drawing, so that they follow the interface language.
+// Labels are getters: each render translates them again, so they follow the interface language.
 
 export const SECTIONS: readonly NavSection[] = [
   {

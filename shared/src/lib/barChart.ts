@@ -2,8 +2,8 @@ import type { DailyActivityPoint, MonthTotal, NamedCount } from '@shared/api'
 import { formatMonthLabel } from '@shared/utils/formatMonthLabel'
 
 /**
- * What the charts draw, worked out from the service's counts. A trend lies in a square of 100 by 100 with its
- * origin at the top left; the drawing stretches it.
+ * Turns counts of the service into what the charts draw. Coordinates of a trend go from 0 to 100, with the origin at the
+ * top left; the chart stretches them to its own size.
  */
 
 const TOP_Y = 10
@@ -21,16 +21,16 @@ export interface TrendPoint {
   isPeak: boolean
   x: number
   y: number
-  /** How the point's words are placed, so that those of the outer points stay within the chart. */
+  /** How to align the texts to the point, so that the outer ones stay inside the chart. */
   align: 'start' | 'center' | 'end'
 }
 
 export interface TrendChart {
   points: TrendPoint[]
   areaPath: string
-  /** Over the months that have ended; empty when that is less than two. */
+  /** The line over the completed months; empty for less than two. */
   solidLinePath: string
-  /** From there on. */
+  /** The rest of the line; empty when all months are completed. */
   dashedLinePath: string
   gridLines: { value: number; y: number }[]
   max: number
@@ -40,7 +40,7 @@ export interface TrendChart {
 }
 
 export interface BarEntry extends NamedCount {
-  /** Its height, as a share of the highest. */
+  /** Its height relative to the highest bar, from 0 to 1. */
   frac: number
   isPeak: boolean
 }
@@ -53,13 +53,13 @@ export interface BarChartData {
 const cleaned = (value: unknown) =>
   typeof value === 'number' && Number.isFinite(value) && value > 0 ? value : 0
 const rounded = (value: number) => Math.round(value * 100) / 100
-/** The first of the highest; none when nothing was counted. */
+/** Index of the first highest count, or -1 when all are 0. */
 const peakOf = (counts: readonly number[], max: number) => (max > 0 ? counts.indexOf(max) : -1)
 
 const lineThrough = (points: readonly TrendPoint[]) =>
   `M ${points.map(({ x, y }) => `${x},${y}`).join(' L ')}`
 
-/** Null when there are less than two months: that is no line. */
+/** Returns null for less than two months. */
 export function buildTrendChart(months: readonly MonthTotal[] | null | undefined): TrendChart | null {
   if (!months || months.length < 2) return null
   const totals = months.map(({ total }) => cleaned(total))
@@ -84,7 +84,7 @@ export function buildTrendChart(months: readonly MonthTotal[] | null | undefined
   const firstPartial = points.findIndex(({ partial }) => partial)
   const hasPartial = firstPartial >= 0
   const solid = hasPartial ? points.slice(0, firstPartial) : points
-  // It begins where the solid line ends.
+  // Starts at the end of the solid line, so that the two meet.
   const dashed = hasPartial ? points.slice(Math.max(0, firstPartial - 1)) : []
 
   return {
@@ -112,15 +112,15 @@ export function buildBarChart(items: readonly NamedCount[] | null | undefined): 
   return { bars, max }
 }
 
-/** "2026-05-31" where the user is. */
+/** The date in the user's time zone, as "2026-05-31". */
 function localDay(moment: Date): string {
   const local = new Date(moment.getTime() - moment.getTimezoneOffset() * 60_000)
   return local.toISOString().slice(0, 10)
 }
 
 /**
- * The last seven days where the user is, today included, with their counts. The service counts by UTC days and
- * hours; what it gives no hour for stays on its UTC day.
+ * Counts for the last seven days, including today, in the user's time zone. The service counts by UTC day, with the
+ * hours where it knows them; a count without an hour stays on its UTC day.
  */
 export function lastSevenDays(
   points: readonly DailyActivityPoint[],

@@ -1,4 +1,4 @@
-/** A figure as it is written: its number, and how to write any other number the same way. */
+/** A number read from a text, with a function that writes other numbers in the same format. */
 export interface StatValue {
   num: number
   format: (n: number) => string
@@ -7,7 +7,7 @@ export interface StatValue {
 // Digits in groups of three, else plain digits; a point or a comma starts the decimals.
 const FIGURE = /(?:\d{1,3}(?:[ \u00A0\u202F]\d{3})+|\d+)(?:[.,]\d+)?/
 
-/** Reads the first number of a text like "~12 480 ₽"; nothing when there is none. A minus sign counts as text. */
+/** Reads the first number in a text like "~12 480 ₽". A minus sign counts as text before the number. */
 export function parseStatValue(value: string | number | null | undefined): StatValue | undefined {
   if (typeof value === 'number')
     return Number.isFinite(value) ? { num: value, format: (n) => String(Math.round(n)) } : undefined
@@ -38,12 +38,12 @@ export interface AnimateValueOptions {
   duration: number
   onUpdate: (value: number) => void
   onComplete?: () => void
-  /** Turns the share of the time into the share of the way, both from 0 to 1. */
+  /** Maps the elapsed time to the progress of the value, both from 0 to 1. */
   easing?: (progress: number) => number
 }
 
 export interface AnimationClock {
-  /** Calls back with the next picture that is drawn. */
+  /** Calls back before the next repaint. */
   nextFrame: (callback: () => void) => void
   /** Milliseconds. */
   now: () => number
@@ -57,7 +57,7 @@ const windowClock: AnimationClock = {
 /** Fast at first, then slower and slower. */
 export const easeOutCubic = (progress: number): number => 1 - (1 - progress) ** 3
 
-/** Goes from one number to another, with the first value at once. Returns what stops it; nothing is called after that. */
+/** Animates a number. The first `onUpdate` comes immediately. Returns a function that cancels the animation. */
 export function animateValue(
   { from, to, duration, onUpdate, onComplete, easing = easeOutCubic }: AnimateValueOptions,
   clock: AnimationClock = windowClock,

@@ -1,18 +1,18 @@
 import type { RecommendedVacancy, VacancyMatch } from '@shared/api'
 
-/** How well the user's resume fits a vacancy, and why. */
+/** How well the user's resume matches a vacancy, and why. */
 export interface MatchInfo {
-  /** 0 to 100 as a rule; show it as `matchScorePercent`. */
+  /** As the AI gave it. To display it, use `matchScorePercent`. */
   score: number
   reasoning: string
-  /** Skills of the resume that the vacancy asks for; null: not known, and then nothing is said of skills. */
+  /** Required skills that the resume has. Null when they aren't known; `MatchGaps` then shows nothing. */
   matched: readonly string[] | null
   missing: readonly string[] | null
-  /** May be known without `missing`. */
+  /** Can be set even when `missing` is null. */
   missingCount: number
 }
 
-/** From the answer to a vacancy's own match request. */
+/** Reads the answer of `api.getVacancyMatch`. */
 export function normalizeMatch(match: VacancyMatch): MatchInfo {
   return {
     score: Number(match.score ?? 0),
@@ -23,7 +23,7 @@ export function normalizeMatch(match: VacancyMatch): MatchInfo {
   }
 }
 
-/** From a recommendation, which brings its match along. */
+/** Reads the match that comes with a recommendation. */
 export function normalizeForMe(item: RecommendedVacancy): MatchInfo {
   return normalizeMatch({
     score: item.recommendation_score,
@@ -40,7 +40,7 @@ export function matchScorePercent(score: unknown): number {
     : 0
 }
 
-/** What can be said of the missing skills: nothing, which they are, that there are none, or only how many. */
+/** What is known about the missing skills: nothing, their names, that there are none, or only their number. */
 export type GapsState = 'none' | 'list' | 'all-match' | 'count-only'
 
 export function gapsState({ matched, missing, missingCount }: MatchInfo): GapsState {

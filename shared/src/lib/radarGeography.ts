@@ -3,7 +3,7 @@ import { csvToSet } from '@shared/utils/commaList'
 import { readAreaLabels } from './areaLabels'
 import { COUNTRY_BY_CODE, CURATED_COUNTRIES } from './areas'
 
-/** One line that says where a search with these area codes looks. */
+/** Names the areas of a search: "Москва, Алматы". */
 export function describeRadarGeography(areaCodes: string | null | undefined): string {
   const codes = csvToSet(areaCodes)
   if (codes.size === 0) return t('Россия (по умолчанию)')
@@ -11,7 +11,7 @@ export function describeRadarGeography(areaCodes: string | null | undefined): st
   return [...codes].flatMap((code) => nameOf(code, codes, labels) ?? []).join(', ')
 }
 
-/** Nothing for a city whose whole country is searched anyway. */
+/** Returns undefined for a city whose country is in `codes` as well. */
 function nameOf(
   code: string,
   codes: ReadonlySet<string>,

@@ -1,9 +1,10 @@
 import type { Vacancy } from '@shared/api'
 import type { IconName } from '@shared/constants/icons'
-import { interfaceLocale, t } from '@shared/i18n'
+import { t } from '@shared/i18n'
 import { labelled } from '@shared/utils/labelled'
+import { dateText, numberText } from '@shared/utils/localeText'
 
-/** How every list and page words a vacancy. */
+/** Texts for a vacancy, the same in every list and on every page. */
 
 const workFormat = <const T extends string, const I extends IconName>(
   value: T,
@@ -17,7 +18,7 @@ export const vacancyFormats = [
   workFormat('office', 'building', () => t('Офис')),
 ] as const
 
-/** The grades are English words in both languages. */
+/** Most labels are English in both interface languages. */
 export const vacancyLevels = [
   labelled('intern', () => t('Стажёр')),
   labelled('junior', () => 'Junior'),
@@ -35,51 +36,36 @@ export const formatWorkFormatLabel = (format: string | null | undefined): string
 export const formatWorkFormatIcon = (format: string | null | undefined): IconName =>
   vacancyFormats.find(({ value }) => value === format)?.icon ?? 'layers'
 
-/** "150–200к ₽", "от 90 500 ₽"; empty without a bound. The currency stands as the service writes it. */
-export function formatSalary({
-  salary_min,
-  salary_max,
-  currency,
-}: Pick<Vacancy, 'salary_min' | 'salary_max' | 'currency'>): string {
-  const min = salary_min || 0
-  const max = salary_max || 0
-  const sign = currency ?? ''
-  const full = (amount: number) => amount.toLocaleString(interfaceLocale.value)
-  const inThousands = min % 1000 === 0 && max % 1000 === 0
+/** "150–200к ₽" or "от 90 500 ₽"; an empty text without a bound. */
+export function formatSalary(vacancy: Pick<Vacancy, 'salary_min' | 'salary_max' | 'currency'>): string {
+  const { salary_min, salary_max, currency } = vacancy
+  return salaryText(salary_min || 0, salary_max || 0, currency ?? '').trim()
+}
 
+/** A bound of 0 is none. */
+function salaryText(min: number, max: number, currency: string): string {
   if (!min && !max) return ''
-  if (min === max) return `${full(min)} ${sign}`.trim()
-  if (min && max)
-    return (
-      inThousands
-        ? t('{p0}–{p1}к {p2}', { p0: min / 1000, p1: max / 1000, p2: sign })
-        : `${full(min)}–${full(max)} ${sign}`
-    ).trim()
-  if (inThousands)
-    return (
-      min
-        ? t('от {p0}к {p1}', { p0: min / 1000, p1: sign })
-        : t('до {p0}к {p1}', { p0: max / 1000, p1: sign })
-    ).trim()
-  return (
-    min ? t('от {p0} {p1}', { p0: full(min), p1: sign }) : t('до {p0} {p1}', { p0: full(max), p1: sign })
-  ).trim()
+  if (min === max) return `${numberText(min)} ${currency}`
+  if (min % 1000 === 0 && max % 1000 === 0) {
+    const [from, to] = [min / 1000, max / 1000]
+    if (from && to) return t('{p0}–{p1}к {p2}', { p0: from, p1: to, p2: currency })
+    return from
+      ? t('от {p0}к {p1}', { p0: from, p1: currency })
+      : t('до {p0}к {p1}', { p0: to, p1: currency })
+  }
+  const [from, to] = [numberText(min), numberText(max)]
+  if (min && max) return `${from}–${to} ${currency}`
+  return min ? t('от {p0} {p1}', { p0: from, p1: currency }) : t('до {p0} {p1}', { p0: to, p1: currency })
 }
 
 /** "14 окт., 09:05" */
 export function formatDate(iso: string): string {
-  return new Date(iso).toLocaleString(interfaceLocale.value, {
-    day: 'numeric',
-    month: 'short',
-    hour: '2-digit',
-    minute: '2-digit',
-  })
+  return dateText(iso, 'dayAndTime')
 }
 
-/** "5 мин назад", after a week the date; empty for a moment that is still to come, or none. */
+/** "5 мин назад", or the date after a week. Returns an empty text for a future or unreadable date. */
 export function timeAgo(iso: string, now: number | Date = Date.now()): string {
-  const date = new Date(iso)
-  const minutes = Math.floor((Number(now) - date.getTime()) / 60_000)
+  const minutes = Math.floor((Number(now) - Date.parse(iso)) / 60_000)
   if (!(minutes >= 0)) return ''
   if (minutes < 60) return t('{p0} мин назад', { p0: Math.max(1, minutes) })
   const hours = Math.floor(minutes / 60)
@@ -87,12 +73,12 @@ export function timeAgo(iso: string, now: number | Date = Date.now()): string {
   const days = Math.floor(hours / 24)
   if (days === 1) return t('вчера')
   if (days < 7) return t('{p0} дн назад', { p0: days })
-  return date.toLocaleDateString(interfaceLocale.value, { day: 'numeric', month: 'long' })
+  return dateText(iso, 'longDay')
 }
 
 export type ScoreClass = 'score-strong' | 'score-good' | 'score-ok' | 'score-low'
 
-/** Green, accent, amber or grey: how well a resume fits. */
+/** CSS class for the colour of a match score: green, accent, amber or grey. */
 export function scoreClass(score: number): ScoreClass {
   if (score >= 90) return 'score-strong'
   if (score >= 70) return 'score-good'

@@ -7,17 +7,17 @@ export interface WordChangePart {
 export interface WordChanges {
   /** In reading order; neighbours differ in kind. */
   parts: WordChangePart[]
-  /** The texts are too long for a comparison word by word: everything between their common ends counts as one change. */
+  /** The texts were too long to compare word by word: all between their common start and end is one change. */
   grouped: boolean
 }
 
-/** The comparison keeps a table of (old tokens + 1) × (new tokens + 1) counts: 4 MB at the most. */
+/** Limits the table for the comparison, which has (old tokens + 1) × (new tokens + 1) cells, to 4 MB. */
 const MAX_CELLS = 1e6
 
-/** Words, the white space between them, and runs of any other characters. Joined they give the text back. */
+/** Splits a text into words, white space and runs of other characters. Nothing is lost. */
 const tokensOf = (text: string): string[] => text.match(/\s+|[\p{L}\p{N}_]+|[^\s\p{L}\p{N}_]+/gu) ?? []
 
-/** What has to go and what has to come to turn one text into the other. A replaced word goes first. */
+/** Compares two texts word by word. A replaced word is a removal followed by an addition. */
 export function wordChanges(before: string, after: string): WordChanges {
   const old = tokensOf(before)
   const next = tokensOf(after)
@@ -52,7 +52,7 @@ function endsCompared(old: string[], next: string[]): WordChangePart[] {
 
 function* tokensCompared(old: string[], next: string[]): Generator<WordChangePart> {
   const width = next.length + 1
-  // At [i, j]: how many tokens the rests of both texts, from i and from j on, have in common in the same order.
+  // Cell [i, j] is the length of the longest common subsequence of old[i…] and next[j…].
   const common = new Uint32Array((old.length + 1) * width)
   const commonFrom = (i: number, j: number) => common[i * width + j] ?? 0
   for (let i = old.length - 1; i >= 0; i--)

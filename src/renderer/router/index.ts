@@ -13,10 +13,10 @@ export function createAppRouter(): Router {
 
 declare module 'vue-router' {
   interface RouteMeta {
-    /** The navigation section that the page belongs to. */
+    /** Key of the navigation section that the page belongs to. */
     section?: string
     wide?: boolean
-    /** Open without a sign-in. */
+    /** Users can open the page without signing in. */
     public?: boolean
   }
 }

@@ -1,13 +1,13 @@
 import type { RouteLocationNormalized, RouterScrollBehavior } from 'vue-router'
 
 interface Options {
-  /** The old page fades out first; scrolling earlier would move it under the reader's eyes. */
+  /** Time for the old page to fade out. Scrolling earlier would make it jump. */
   delayMs?: number
-  /** Pages that put themselves back where they were. */
+  /** Returns true for pages that restore their scroll position themselves. */
   keep?: (to: RouteLocationNormalized) => boolean
 }
 
-/** A new page starts at its top, a page come back to where it was left; a changed query moves nothing. */
+/** Scrolls to the top of a new page, and back to the old position after "Back". A changed query doesn't scroll. */
 export function createPageScrollBehavior({ delayMs = 130, keep }: Options = {}): RouterScrollBehavior {
   return async (to, from, savedPosition) => {
     if (to.path === from.path || keep?.(to)) return false

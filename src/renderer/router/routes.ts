@@ -6,7 +6,7 @@ import { withChunkTimeout } from '@shared/lib/routeChunkRecovery'
 import { plannedPage } from '@shared/pages/plannedPage'
 import { sharedRoutesFor } from '@shared/routes/sharedRoutes'
 
-/** Every address of the window: its own pages, those it shares with the service's other front ends, and the rest. */
+/** The window's own pages, then those shared with the service's other front ends. Unknown addresses lead home. */
 export const routes: RouteRecordRaw[] = [
   { path: '/login', component: LoginPage, meta: { public: true } },
   { path: '/', component: HomePage, meta: { section: 'home' } },

@@ -8,12 +8,12 @@ type Figure = string | number
 
 const DURATION_MS = 700
 
-/** The figures that were shown last, by page and title: at the next visit a tile goes on from there. */
+/** The last value of each tile, by page and title, so that it doesn't count up again at every visit. */
 const lastFigures = new Map<string, Figure>()
 
 /**
- * The text to show for a figure: it counts from the one on the screen to each new one. The first time it starts at
- * zero; a figure that was there at an earlier visit and hasn't changed just stands.
+ * Returns the text to show while a number counts to its value. It starts at zero the first time, and after that at the
+ * number that was shown before, also on an earlier visit to the page.
  */
 export function useCountUp(title: string, figure: () => Figure): Readonly<Ref<Figure | undefined>> {
   const page = inject(routeLocationKey, undefined)?.path ?? ''
@@ -28,7 +28,7 @@ export function useCountUp(title: string, figure: () => Figure): Readonly<Ref<Fi
       lastFigures.set(key, next)
       const from = parseStatValue(shown.value)
       const to = parseStatValue(next)
-      // Minutes don't count up to hours.
+      // Don't count from minutes to hours.
       const sameForm = !from || from.format(0) === to?.format(0)
       const start = from?.num ?? 0
       if (!to || !sameForm || start === to.num || prefersReducedMotion()) {

@@ -6,8 +6,8 @@ import { useLatest } from '@shared/composables/useLatest'
 export type OnboardingGate = 'checking' | 'show' | 'hide'
 
 /**
- * Whether the introduction is shown. Only the latest check counts: an answer for the former account must open nothing,
- * and none may bring back what was just finished.
+ * Whether to show the introduction. Only the latest check counts: an answer for the previous account is ignored, and so
+ * is one that arrives after the user has finished the introduction.
  */
 export function useOnboardingGate() {
   const gate = ref<OnboardingGate>('checking')
@@ -32,9 +32,9 @@ export function useOnboardingGate() {
   return {
     gate: readonly(gate),
     check,
-    /** The user went through it. */
+    /** Call it when the user has finished or skipped the introduction. */
     finish: () => settle('hide'),
-    /** The user signed out: the next one starts anew. */
+    /** Call it after a sign-out, so that the next account is checked from scratch. */
     forget: () => settle('checking'),
   }
 }

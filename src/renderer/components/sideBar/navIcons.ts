@@ -1,4 +1,4 @@
-/** The sidebar's own pictures, in the manner of the shared icons. */
+/** SVG paths of the sidebar's icons, on a 24 × 24 grid. */
 export const NAV_ICONS = {
   dashboard: 'M4.5 4.5h6v8h-6z M13.5 4.5h6v4.5h-6z M4.5 15.5h6v4h-6z M13.5 12h6v7.5h-6z',
   play: 'M8 5.5v13L18.5 12 8 5.5Z',

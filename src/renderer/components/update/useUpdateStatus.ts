@@ -3,8 +3,8 @@ import { offeredByDesktop } from '@/lib/desktopBridge'
 import { type DesktopUpdateStatus, EMPTY_DESKTOP_UPDATE_STATUS } from '../../../bridge/channels'
 
 /**
- * The host's update status, as pushed and as asked for once; the higher revision wins, so a late answer never hides
- * a newer event. `onChange` sees each accepted status with the one before it.
+ * The host's update status: requested once on mount, then updated by the host's events. A status with an older revision
+ * is ignored, because the answer to the request can arrive after a newer event.
  */
 export function useUpdateStatus(
   onChange?: (now: DesktopUpdateStatus, before: DesktopUpdateStatus) => void,
