@@ -2,7 +2,7 @@ import { onScopeDispose, type Ref } from 'vue'
 import { useRouter } from 'vue-router'
 import { isLeaveGranted, registerLeaveQuestion } from '@shared/lib/leaveQuestion'
 import { holdRouteNavigationIndicator } from '@shared/lib/routeNavigationIndicator'
-import { isForcedReload } from '@shared/utils/externalLinks'
+import { warnBeforeUnload } from '@shared/lib/unloadWarning'
 
 /** Decides whether the user may leave; `ask` shows the page's question and returns the user's answer. */
 type MayLeave = (ask: () => Promise<boolean>) => boolean | Promise<boolean>
@@ -58,19 +58,15 @@ export function useUnsavedChangesGuard(
     closeQuestion = undefined
   }
 
-  function warnBeforeUnload(event: BeforeUnloadEvent): void {
-    if (!isForcedReload() && hasUnsaved()) event.preventDefault()
-  }
-
   const removeGuard = useRouter().beforeEach((to, from) =>
     to.fullPath === from.fullPath || isLeaveGranted() ? true : requestLeave(),
   )
   const removeQuestion = registerLeaveQuestion(requestLeave)
-  window.addEventListener('beforeunload', warnBeforeUnload)
+  const removeWarning = warnBeforeUnload(hasUnsaved)
   onScopeDispose(() => {
     removeGuard()
     removeQuestion()
-    window.removeEventListener('beforeunload', warnBeforeUnload)
+    removeWarning()
     resolveLeave(false)
   })
 

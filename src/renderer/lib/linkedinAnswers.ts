@@ -1,3 +1,4 @@
+import { warnBeforeUnload } from '@shared/lib/unloadWarning'
 import { plainCopy } from '@shared/utils/plainCopy'
 import type { CandidateQuestionnaire, LinkedInAnswer } from './SidecarClient'
 
@@ -31,6 +32,7 @@ export function applicationUrl(value: unknown): string {
 
 const drafts = new Map<string | number, LinkedInAnswerDraft>()
 let epoch = 0
+warnBeforeUnload(() => drafts.size > 0)
 
 /** Taken once by a panel when it opens, so that it can't keep a former user's edits later. */
 export function linkedInAnswerDraftEpoch(): number {

@@ -28,7 +28,12 @@ beforeEach(async () => {
   vi.useFakeTimers()
   sidecar = fakeSidecar()
   Object.assign(sidecar.on, {
-    'GET /health': () => ({ ok: true, hh_session: 'saved', linkedin_session: 'saved' }),
+    'GET /health': () => ({
+      ok: true,
+      hh_session: 'saved',
+      linkedin_session: 'saved',
+      avito_session: 'saved',
+    }),
     'GET /hh-accounts': () => ({ accounts: ACCOUNTS }),
     'GET /filters': () => ({}),
     'GET /linkedin/cover-letter': () => ({ mode: 'ai', fixed_cover_letter: '' }),
@@ -96,10 +101,21 @@ it('starts with the letters of the chosen board, whatever was chosen before', as
   await boards(page)[1]!.setValue(true)
   await settle()
   await start(page)
-  await boards(page)[0]!.setValue(true)
-  await start(page)
+  await boards(page)[2]!.setValue(true)
+  await settle()
+  await field(page, 'Сопроводительное письмо').setValue(false)
+  page.unmount()
+  const again = await openPage()
+  await start(again)
+  await boards(again)[1]!.setValue(true)
+  await settle()
+  await start(again)
+  await boards(again)[0]!.setValue(true)
+  await start(again)
   expect(startedWith()).toMatchObject([
     { platform: 'hh', use_cover_letter: false },
+    { platform: 'linkedin', use_cover_letter: true },
+    { platform: 'avito', use_cover_letter: false },
     { platform: 'linkedin', use_cover_letter: true },
     { platform: 'hh', use_cover_letter: false },
   ])
@@ -128,6 +144,34 @@ it('stores a letter before its account is left, and stays when there is nothing 
     ['/hh-accounts/2/activate', undefined],
   ])
   expect(field<HTMLTextAreaElement>(page, 'Текст письма').element.value).toBe('Письмо Анны')
+})
+
+it('keeps a letter that was not saved for its account, and asks before the window closes', async () => {
+  const hasQuestion = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  const page = await openPage()
+  await field<HTMLSelectElement>(page, 'Для Основной').setValue('1')
+  await field<HTMLTextAreaElement>(page, 'Текст письма').setValue('Половина')
+  page.unmount()
+  expect(hasQuestion()).toBe(true)
+
+  // Another account was chosen elsewhere, and the stored letter was changed.
+  const [first, second] = ACCOUNTS
+  const answer = (one: number, two: number) => () => ({
+    accounts: [
+      { ...first, is_active: one, cover_letter_mode: 'server' },
+      { ...second, is_active: two },
+    ],
+  })
+  const text = (page: VueWrapper) => field<HTMLTextAreaElement>(page, 'Текст письма').element.value
+  sidecar.on['GET /hh-accounts'] = answer(0, 1)
+  const elsewhere = await openPage()
+  expect(text(elsewhere)).toBe('Письмо Анны')
+  elsewhere.unmount()
+  sidecar.on['GET /hh-accounts'] = answer(1, 0)
+  expect(text(await openPage())).toBe('Половина')
+
+  resetRunStore()
+  expect(hasQuestion()).toBe(false)
 })
 
 it('keeps what was typed while a letter was being stored', async () => {
@@ -160,7 +204,7 @@ it('reads filters again that a start has missed, before anything replaces them',
   expect(startedWith()).toMatchObject([{ filters: { salary_min: 100 } }])
 })
 
-it('collects at the pace that it names, with every vacancy picked at first', async () => {
+it('collects at the pace that it names, with every vacancy picked at first and no former result', async () => {
   sidecar.on['PUT /run/settings'] = () => refusal(500)
   sidecar.on['POST /review/collect'] = () => ({ ok: true })
   sidecar.on['GET /review/status'] = () => ({
@@ -168,6 +212,9 @@ it('collects at the pace that it names, with every vacancy picked at first', asy
     items: [{ vid: 'a' }, { vid: 'b' }, { vid: 'c' }],
   })
   const page = await openPage()
+  sidecar.emit({ type: 'run_finished', message: 'Прежний отклик', result: { applied: 3 } })
+  await settle()
+  expect(page.text()).toMatch(/Прежний отклик.*Запуск завершён/)
   await field(page, 'Поисковый запрос').setValue('аналитик')
   await field(page, 'Быстро').setValue(true)
   await field(page, 'Сначала показать').setValue(true)
@@ -175,6 +222,8 @@ it('collects at the pace that it names, with every vacancy picked at first', asy
   const sent = sidecar.calls.map(({ method, path }) => `${method} ${path}`)
   expect(sidecar.sent('PUT /run/settings')).toMatchObject([{ speed: 'fast' }])
   expect(sent.indexOf('PUT /run/settings')).toBeLessThan(sent.indexOf('POST /review/collect'))
+
+  expect(page.text()).not.toMatch(/Прежний отклик|Запуск завершён/)
 
   sidecar.emit({ type: 'review_ready' })
   await settle()

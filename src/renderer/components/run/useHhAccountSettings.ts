@@ -1,15 +1,15 @@
 import { computed, reactive, ref, watch } from 'vue'
 import { findActiveHhAccount, hhAccountLabel, withActiveHhAccount } from '@/lib/hhAccounts'
 import { type HhAccount, type HhCoverLetterMode, SidecarRequestError } from '@/lib/SidecarClient'
-import { useRunStore } from '@/stores/run'
+import { type Letter, useRunStore } from '@/stores/run'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { oneLine } from '@shared/utils/oneLine'
-import { type Letter, useLetterDraft } from './useLetterDraft'
+import { useLetterDraft } from './useLetterDraft'
 
-const letterOf = (account?: HhAccount): Letter<HhCoverLetterMode> => ({
-  mode: account?.cover_letter_mode ?? 'server',
-  text: account?.fixed_cover_letter ?? '',
+const letterOf = (account: HhAccount): Letter<HhCoverLetterMode> => ({
+  mode: account.cover_letter_mode ?? 'server',
+  text: account.fixed_cover_letter ?? '',
 })
 
 /**
@@ -24,7 +24,12 @@ export function useHhAccountSettings() {
   const active = computed(() => findActiveHhAccount(accounts.value))
   const switching = ref(false)
 
-  const letter = useLetterDraft<HhCoverLetterMode>('server')
+  const storedLetter = computed(() => active.value && letterOf(active.value))
+  const letter = useLetterDraft<HhCoverLetterMode>({
+    key: () => active.value && `hh:${active.value.id}`,
+    stored: () => storedLetter.value,
+    firstMode: 'server',
+  })
   const blacklist = ref<string[]>([])
   const blacklistSaving = ref(false)
   const label = ref('')
@@ -37,9 +42,13 @@ export function useHhAccountSettings() {
     () => switching.value || letter.saving || blacklistSaving.value || labelSaving.value,
   )
 
+  // Without an account the launch form has a switch of its own for this.
   watch(
-    () => letter.mode,
-    (mode) => store.setBoardLetters('hh', mode !== 'off'),
+    () => active.value && letter.mode,
+    (mode) => {
+      if (mode) store.boardLetters.hh = mode !== 'off'
+    },
+    { flush: 'sync' },
   )
 
   function patch(id: HhAccount['id'], fields: Partial<HhAccount>): void {
@@ -49,10 +58,8 @@ export function useHhAccountSettings() {
   }
 
   function fillForm(account?: HhAccount): void {
-    letter.show(letterOf(account))
     blacklist.value = [...(account?.blacklisted_companies ?? [])]
     label.value = account?.label ?? ''
-    store.setBoardLetters('hh', letter.mode !== 'off')
   }
 
   /** They are read once in a visit, so there are no edits yet that they could undo. */
@@ -114,7 +121,6 @@ export function useHhAccountSettings() {
         patch(id, { cover_letter_mode: mode, fixed_cover_letter: text })
       },
       failure: t('Не удалось сохранить сопроводительное.'),
-      isShown: () => active.value?.id === id,
     })
     if (saved && showSuccess) toast.success(t('Сопроводительное сохранено для этого HH-аккаунта.'))
     return saved

@@ -1,70 +1,71 @@
-import { computed, reactive, type Ref, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, watch } from 'vue'
 import type { SidecarClient } from '@/lib/SidecarClient'
-import { useRunStore } from '@/stores/run'
+import { type Letter, useRunStore } from '@/stores/run'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 
-export interface Letter<Mode extends string> {
-  mode: Mode
-  /** The user's own letter; it goes with the mode "fixed". */
-  text: string
+interface Options<Mode extends string> {
+  /** Names the board or account whose letter it is; undefined as long as that isn't known. */
+  key: () => string | undefined
+  /** What the sidecar has stored; undefined until that has been read. */
+  stored: () => Letter<Mode> | undefined
+  firstMode: Mode
 }
 
 interface Save<Mode extends string> {
+  /** Writes the letter, and changes what `stored` returns. */
   send: (client: SidecarClient, letter: Letter<Mode>) => Promise<void>
   failure: string
-  /** Whether the form still shows the letter that was saved. */
-  isShown?: () => boolean
 }
 
-/** How cover letters are written, as it is being edited beside what is stored. */
-export function useLetterDraft<Mode extends string>(first: Mode) {
+const isSame = (one: Letter, other: Letter) => one.mode === other.mode && one.text === other.text
+
+/** The form of a cover letter. What the user edits stays in the run store's memory until it is saved. */
+export function useLetterDraft<Mode extends string>({ key, stored, firstMode }: Options<Mode>) {
   const store = useRunStore()
   const toast = useToast()
+  const drafts = store.letterDrafts as Map<string, Letter<Mode>>
 
-  const mode = ref(first) as Ref<Mode>
-  const text = ref('')
-  const stored = shallowRef({ mode: mode.value, text: '' })
+  const draft = computed(() => drafts.get(key() ?? ''))
+  const letter = computed(() => draft.value ?? stored() ?? { mode: firstMode, text: '' })
   const saving = ref(false)
 
-  const dirty = computed(() => mode.value !== stored.value.mode || text.value !== stored.value.text)
+  function edit(change: Partial<Letter<Mode>>): void {
+    const owner = key()
+    if (owner !== undefined) drafts.set(owner, { ...letter.value, ...change })
+  }
+  const mode = computed({ get: () => letter.value.mode, set: (mode) => edit({ mode }) })
+  const text = computed({ get: () => letter.value.text, set: (text) => edit({ text }) })
+
+  const dirty = computed(() => draft.value !== undefined)
   const ready = computed(() => mode.value !== 'fixed' || text.value.trim() !== '')
 
-  /**
-   * For an answer that takes time: call the result with what is stored then. An edit made meanwhile stays and is
-   * compared with it.
-   */
-  function expectStored(): (letter: Letter<Mode>) => void {
-    const asked = { mode: mode.value, text: text.value }
-    return (letter) => {
-      const edited = mode.value !== asked.mode || text.value !== asked.text
-      stored.value = letter
-      if (!edited) show(letter)
-    }
-  }
+  // An edit that was taken back is none.
+  watch(
+    [draft, stored],
+    ([edited, saved]) => {
+      if (edited && saved && isSame(edited, saved)) drafts.delete(key()!)
+    },
+    { immediate: true, flush: 'sync' },
+  )
 
-  /** Lays what is stored over the form, edits included. */
-  function show(letter: Letter<Mode>): void {
-    stored.value = letter
-    mode.value = letter.mode
-    text.value = letter.text
-  }
-
-  /** Gives true when the letter is stored; otherwise the user has been told why not. */
-  async function save({ send, failure, isShown = () => true }: Save<Mode>): Promise<boolean> {
+  /** Returns true when the letter is stored; otherwise the user has been told why not. */
+  async function save({ send, failure }: Save<Mode>): Promise<boolean> {
     if (saving.value) return false
     if (!ready.value) {
       toast.error(t('Введи текст сопроводительного письма.'))
       return false
     }
-    const letter = { mode: mode.value, text: mode.value === 'fixed' ? text.value.trim() : '' }
-    const takeOver = expectStored()
+    const owner = key()
+    const edited = draft.value
+    const sent = { mode: mode.value, text: mode.value === 'fixed' ? text.value.trim() : '' }
     saving.value = true
     try {
       const client = await store.init()
       if (!client) return false
-      await send(client, letter)
-      if (isShown()) takeOver(letter)
+      await send(client, sent)
+      // What was typed meanwhile stays.
+      if (owner !== undefined && drafts.get(owner) === edited) drafts.delete(owner)
       return true
     } catch {
       toast.error(failure)
@@ -74,5 +75,5 @@ export function useLetterDraft<Mode extends string>(first: Mode) {
     }
   }
 
-  return reactive({ mode, text, saving, dirty, ready, expectStored, show, save })
+  return reactive({ mode, text, saving, dirty, ready, save })
 }

@@ -1,9 +1,10 @@
+import { shallowRef } from 'vue'
 import type { LinkedInCoverSettings } from '@/lib/SidecarClient'
-import { useRunStore } from '@/stores/run'
+import { type Letter, useRunStore } from '@/stores/run'
 import { useLatest } from '@shared/composables/useLatest'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
-import { type Letter, useLetterDraft } from './useLetterDraft'
+import { useLetterDraft } from './useLetterDraft'
 
 type Mode = LinkedInCoverSettings['mode']
 
@@ -19,19 +20,26 @@ export function useLinkedInLetter() {
   const store = useRunStore()
   const toast = useToast()
   const latest = useLatest()
-  const letter = useLetterDraft<Mode>('ai')
+
+  const stored = shallowRef<Letter<Mode>>()
+  const letter = useLetterDraft<Mode>({
+    key: () => 'linkedin',
+    stored: () => stored.value,
+    firstMode: 'ai',
+  })
+
+  function takeStored(value: Letter<Mode>): void {
+    stored.value = value
+    store.boardLetters.linkedin = value.mode !== 'off'
+  }
 
   /** A letter that can't be read leaves the form as it is. */
   async function loadLinkedinCoverSettings(): Promise<void> {
     const isCurrent = latest.begin()
-    const takeOver = letter.expectStored()
     try {
       const client = await store.init()
       const settings = await client?.linkedinCoverLetter()
-      if (!settings || !isCurrent()) return
-      const stored = letterOf(settings)
-      takeOver(stored)
-      store.setBoardLetters('linkedin', stored.mode !== 'off')
+      if (settings && isCurrent()) takeStored(letterOf(settings))
     } catch {
       // The start saves the letter when it was edited, and tells what fails then.
     }
@@ -39,11 +47,11 @@ export function useLinkedInLetter() {
 
   async function saveLinkedinCoverSettings(showSuccess = true): Promise<boolean> {
     const saved = await letter.save({
-      send: async (client, { mode, text }) => {
+      send: async (client, sent) => {
         // An answer to an earlier read must not undo what is stored now.
         latest.cancel()
-        await client.saveLinkedinCoverLetter({ mode, fixed_cover_letter: text })
-        store.setBoardLetters('linkedin', mode !== 'off')
+        await client.saveLinkedinCoverLetter({ mode: sent.mode, fixed_cover_letter: sent.text })
+        takeStored(sent)
       },
       failure: t('Не удалось сохранить настройку письма.'),
     })

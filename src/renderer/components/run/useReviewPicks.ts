@@ -25,7 +25,7 @@ export function useReviewPicks() {
     const { items, platform } = store.review
     const ids = items.map(({ vid }) => vid).filter((vid) => picked.value.has(vid))
     if (ids.length === 0) return
-    const result = await store.reviewStart(ids, store.form.useCoverLetter)
+    const result = await store.reviewStart(ids, store.boardLetters[platform])
     if (!result.ok) toast.error(runStartError(platform, result.error))
   }
 

@@ -20,6 +20,7 @@ export function askingTasksText(n: number): string {
 
 /** One line about many tasks: those that need the user come first. */
 export function tasksSummary(tasks: readonly SidecarTask[]): { text: string; asking: boolean } {
+  if (useRunStore().sidecarAway) return { text: t('Нет связи с движком'), asking: false }
   const asking = tasks.filter(taskNeedsAttention).length
   if (asking > 0) return { text: askingTasksText(asking), asking: true }
   const active = tasks.filter(isTaskActive).length

@@ -49,12 +49,8 @@ async function startWithCopies(): Promise<StartResult> {
   if (!isCurrent()) return NOT_READY
 
   try {
-    const { task_id: taskId, error } = await createTask(
-      client,
-      { kind: 'apply', platform, params },
-      isCurrent,
-    )
-    if (taskId !== undefined && isCurrent()) return { ok: true, task_id: taskId }
+    const { task_id: taskId, error } = await createTask(client, { kind: 'apply', platform, params })
+    if (taskId !== undefined) return { ok: true, task_id: taskId }
     return refused(error ?? 'not_ready')
   } catch (error) {
     const status = error instanceof SidecarRequestError ? error.status : undefined

@@ -14,26 +14,29 @@ import type { SidecarInfo } from '../../../bridge/channels'
 import { state } from './runChannel'
 import { beginInEpoch, raiseStoreEpoch } from './storeEpoch'
 
-/** What the store does with its link to the sidecar. This module only makes the link and keeps it up. */
-export interface ConnectionDuties {
-  /** Takes in what the sidecar has, before its events follow. */
-  load(client: SidecarClient, health: SidecarHealth | null): Promise<void>
-  /** The stream is open; `again` after a break that it mended by itself. */
-  streamOpened(client: SidecarClient, again: boolean): void
-  apply(event: SidecarStreamEvent): void
-  /** The link is given up … */
-  linkLost(): void
-  /** … and a new one was made, or not. */
-  linkReplaced(connected: boolean): void
+/** What the store does when the connection to the sidecar changes. This module only makes it and keeps it up. */
+export interface ConnectionHandlers {
+  /** Reads what the sidecar has. Awaited before the event stream opens. */
+  onConnect(client: SidecarClient, health: SidecarHealth | null): Promise<void>
+  onStreamOpen(client: SidecarClient): void
+  onEvent(event: SidecarStreamEvent): void
+  /** Called before each reconnection. */
+  onDisconnect(): void
+  /** Called after each reconnection, also after a failed one. */
+  onReconnect(connected: boolean): void
 }
 
 const RETRIES = 20
 const RETRY_DELAY_MS = 400
+const STREAM_RETRY_MS = 1000
+const MAX_STREAM_RETRY_MS = 30_000
 
-let duties: ConnectionDuties
+let handlers: ConnectionHandlers
 let sidecar: SidecarClient | null = null
 let initPromise: Promise<SidecarClient | null> | null = null
 let closeStream: (() => void) | null = null
+/** Streams in a row that the sidecar has refused to open. */
+let refusedStreams = 0
 let stopLifecycle: (() => void) | undefined
 let stopAuthWatch: (() => void) | undefined
 /** Present while an attempt still looks for the sidecar. */
@@ -42,8 +45,8 @@ let searching: { askAgain: () => void } | null = null
 /** Grows with every new link and every reset: what was read through the former one must be read again. */
 export const connectionRevision = ref(0)
 
-export function setConnectionDuties(value: ConnectionDuties): void {
-  duties = value
+export function setConnectionHandlers(value: ConnectionHandlers): void {
+  handlers = value
 }
 
 /** The client of the present link, without connecting. */
@@ -74,15 +77,17 @@ async function doInit(isCurrent: () => boolean): Promise<SidecarClient | null> {
     // Whose board sessions it has, the sidecar only knows with the token.
     const health = await client.health().catch(() => null)
     if (!isCurrent()) return null
-    state.connectionLost = false
-    await duties.load(client, health)
+    await handlers.onConnect(client, health)
     if (!isCurrent()) return null
     openStream(client, isCurrent)
     stopAuthWatch ??= startAuthWatch()
     connectionRevision.value++
     return client
   } catch {
-    if (isCurrent()) useToast().error(t('Не удалось подключиться к локальному движку.'))
+    if (isCurrent()) {
+      state.connectionLost = true
+      useToast().error(t('Не удалось подключиться к локальному движку.'))
+    }
     return null
   }
 }
@@ -127,18 +132,25 @@ function openStream(client: SidecarClient, isCurrent: () => boolean): void {
   closeStream?.()
   closeStream = client.events(
     (event) => {
-      if (isCurrent()) duties.apply(event)
+      if (isCurrent()) handlers.onEvent(event)
     },
     () => {
-      if (!isCurrent() || state.connectionLost) return
+      if (!isCurrent()) return
       state.connectionLost = true
-      void reconnection.call()
+      closeStream?.()
+      closeStream = null
+      if (opened) return void reconnection.call()
+      const pause = Math.min(STREAM_RETRY_MS * 2 ** refusedStreams++, MAX_STREAM_RETRY_MS)
+      setTimeout(() => {
+        if (isCurrent()) void reconnection.call()
+      }, pause)
     },
     () => {
       if (!isCurrent()) return
       state.connectionLost = false
-      duties.streamOpened(client, opened)
+      refusedStreams = 0
       opened = true
+      handlers.onStreamOpen(client)
     },
   )
 }
@@ -156,13 +168,11 @@ function onSidecarReady(info: SidecarInfo | null): void {
 const reconnection = sharedCall(async () => {
   raiseStoreEpoch()
   const isCurrent = beginInEpoch()
-  duties.linkLost()
+  handlers.onDisconnect()
   dropLink()
   state.connectionLost = true
   const client = await init()
-  if (!isCurrent()) return
-  if (client) state.connectionLost = false
-  duties.linkReplaced(client !== null)
+  if (isCurrent()) handlers.onReconnect(client !== null)
 })
 
 function dropLink(): void {
@@ -194,6 +204,7 @@ export function resetConnection(): void {
   raiseStoreEpoch()
   stopLifecycle?.()
   stopLifecycle = undefined
+  refusedStreams = 0
   reconnection.forget()
   dropLink()
   connectionRevision.value++

@@ -6,6 +6,7 @@ export {
   type ExternalApply,
   type LaunchForm,
 } from './launchInputs'
+export type { Letter } from './letterDrafts'
 export type { LegacyRunState, ReviewQueue } from './runChannel'
 export type { TaskAction } from './taskMirror'
 export {

@@ -1,4 +1,4 @@
-import { reactive, ref, watch } from 'vue'
+import { reactive, ref } from 'vue'
 import type {
   AvitoFilters,
   HhFilters,
@@ -19,6 +19,7 @@ import { beginInEpoch } from './storeEpoch'
 export interface LaunchForm {
   query: string
   targetVacancies: number
+  /** The chosen board's own flag in `boardLetters`. */
   useCoverLetter: boolean
   platform: PlatformKey
 }
@@ -78,32 +79,25 @@ export const DEFAULT_AVITO_FILTERS: AvitoFilters = {
 
 const DEFAULT_RUN_SETTINGS: RunSettings = { speed: 'normal', random_skip: true, show_browser: false }
 
-const freshForm = (): LaunchForm => ({ query: '', targetVacancies: 20, useCoverLetter: true, platform: 'hh' })
+const freshLetters = () => ({ hh: true, linkedin: true, avito: true })
+const freshForm = () => ({ query: '', targetVacancies: 20, platform: 'hh' as PlatformKey })
 const freshExternalApply = (): ExternalApply => ({ enabled: false, realSubmit: false })
 
-export const form = reactive(freshForm())
+/** Whether applications carry a cover letter. A board whose setting has not been read yet counts as "yes". */
+export const boardLetters = reactive(freshLetters())
+
+export const form: LaunchForm = reactive({
+  ...freshForm(),
+  get useCoverLetter() {
+    return boardLetters[this.platform]
+  },
+  set useCoverLetter(on) {
+    boardLetters[this.platform] = on
+  },
+})
 export const externalApply = reactive(freshExternalApply())
 /** The LinkedIn check, which goes through the forms and sends nothing. */
 export const easyApplyDryRun = ref(false)
-
-/**
- * Whether letters go out is set for each of these boards by itself; as long as it hasn't been read, they do. The
- * form's own flag follows the board at once, so that no start carries another board's choice. On Avito it stays.
- */
-const freshLetters = () => ({ hh: true, linkedin: true })
-const letters = reactive(freshLetters())
-watch(
-  () => form.platform,
-  (board) => {
-    if (board !== 'avito') form.useCoverLetter = letters[board]
-  },
-  { flush: 'sync' },
-)
-
-export function setBoardLetters(board: keyof typeof letters, on: boolean): void {
-  letters[board] = on
-  if ((form.platform === 'linkedin') === (board === 'linkedin')) form.useCoverLetter = on
-}
 
 /** A sidecar that has stored nothing yet answers with null. */
 const recordOrNull = (answer: unknown) => answer === null || isRecord(answer)
@@ -190,7 +184,7 @@ export function resetLaunchInputs(): void {
   storedRunSettings.reset()
   cutLoads.clear()
   easyApplyDryRun.value = false
-  Object.assign(letters, freshLetters())
+  Object.assign(boardLetters, freshLetters())
   Object.assign(externalApply, freshExternalApply())
   Object.assign(form, freshForm())
 }

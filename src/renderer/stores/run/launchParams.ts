@@ -11,6 +11,7 @@ import type { ResumeStatus } from '../../../bridge/channels'
 import { init } from './connection'
 import {
   arePlatformFiltersReady,
+  boardLetters,
   type ExternalApply,
   externalApply,
   filtersCopy,
@@ -92,7 +93,7 @@ export function buildApplyParams(inputs: ApplyInputs): ApplyParams {
 export function linkedinScheduleParams(): ApplyParams {
   if (!arePlatformFiltersReady('linkedin')) throw new Error('filters_unavailable')
   return buildApplyParams({
-    form: { ...form, platform: 'linkedin' },
+    form: { ...form, platform: 'linkedin', useCoverLetter: boardLetters.linkedin },
     runSettings: storedRunSettings.record,
     externalApply,
     check: false,

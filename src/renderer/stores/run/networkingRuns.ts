@@ -24,8 +24,7 @@ export async function startNetworking(wanted: NetworkingParams): Promise<boolean
     const params = plainCopy(wanted)
     try {
       const task = { kind: 'networking', platform: 'linkedin', params } as const
-      const created = await createTask(client, task, isCurrent)
-      if (!isCurrent()) return false
+      const created = await createTask(client, task)
       if (created.task_id !== undefined) return true
       return fail(
         'error' in created

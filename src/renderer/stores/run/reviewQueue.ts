@@ -1,7 +1,12 @@
 import { reactive } from 'vue'
-import type { PlatformKey, ReviewCollectParams } from '@/lib/SidecarClient'
+import {
+  type PlatformKey,
+  type ReviewCollectParams,
+  SidecarRequestError,
+  type StartAnswer,
+} from '@/lib/SidecarClient'
 import { plainCopy } from '@shared/utils/plainCopy'
-import { getSidecar } from './connection'
+import { getSidecar, init } from './connection'
 import { easyApplyDryRun, externalApply } from './launchInputs'
 import { linkedInOptions, NOT_READY, prepareLaunch, refused } from './launchParams'
 import { beginWithResume, loadResume, resume } from './resumeFile'
@@ -15,7 +20,7 @@ import {
   watchRunEnd,
 } from './runChannel'
 import { claimStarting } from './startMark'
-import { beginInEpoch } from './storeEpoch'
+import { beginInEpoch, beginInSession } from './storeEpoch'
 import { liveStatsOf } from './taskModel'
 
 /** Collecting vacancies for review, and the run over the chosen ones. */
@@ -42,6 +47,7 @@ export async function reviewCollect(wanted: {
 
 async function collect(params: ReviewCollectParams): Promise<ReviewResult> {
   const isCurrent = beginWithResume()
+  const sameLink = beginInEpoch()
   const { platform } = params
   const check = platform === 'linkedin' && easyApplyDryRun.value
   const external = plainCopy(externalApply)
@@ -56,8 +62,13 @@ async function collect(params: ReviewCollectParams): Promise<ReviewResult> {
     ...(check && { checkMode: true }),
   })
   state.review = queue
+  // A stop that the former collection has left unanswered would lock this one's button.
+  state.stopping = false
   const giveUp = (error: string) => {
-    if (state.review === queue && queue.state === 'collecting') queue.state = 'idle'
+    if (state.review === queue && queue.state === 'collecting') {
+      queue.state = 'idle'
+      state.stopping = false
+    }
     return refused(error)
   }
 
@@ -69,14 +80,26 @@ async function collect(params: ReviewCollectParams): Promise<ReviewResult> {
   if (!isCurrent()) return giveUp('not_ready')
   const options =
     platform === 'linkedin' ? linkedInOptions({ externalApply: external, check, resume: resume.value }) : {}
-  try {
-    const answer = await client.reviewCollect({ ...params, ...options })
-    // Sent is sent: whatever comes of it, the events and the next link tell.
-    if (!isCurrent()) return NOT_READY
-    return answer.ok ? { ok: true } : giveUp(answer.error ?? 'not_ready')
-  } catch {
-    return isCurrent() ? giveUp('not_ready') : NOT_READY
+  const answer = await client.reviewCollect({ ...params, ...options }).catch(withoutAnswer)
+  if (answer && !answer.ok) return giveUp(answer.error ?? 'not_ready')
+  if (!answer && sameLink() && queue.state === 'collecting') {
+    const status = await client.reviewStatus().catch(() => null)
+    if (status?.state !== 'collecting' && sameLink()) return giveUp('not_ready')
   }
+  // From here on, events tell what comes of it; after a reconnection, the status does.
+  queue.accepted = true
+  if (state.review === queue && state.stopping) {
+    // The user pressed "stop" before the sidecar had anything to stop.
+    await client.runCancel().catch(() => {
+      state.stopping = false
+    })
+  }
+  return { ok: true }
+}
+
+/** For `catch`: returns the refusal, or null when the request got no answer and may have been carried out. */
+function withoutAnswer(error: unknown): StartAnswer | null {
+  return error instanceof SidecarRequestError ? NOT_READY : null
 }
 
 /** Reads how the collection stands, if there is a link. */
@@ -87,15 +110,18 @@ export async function refreshReviewQueue(): Promise<void> {
   try {
     const status = await client.reviewStatus()
     if (!isCurrent()) return
+    // A restarted sidecar may know nothing of the collection that it had accepted.
+    const isForgotten = status.state === 'idle' && state.review.accepted
     Object.assign(state.review, {
       checkMode: status.easy_apply_dry_run === true,
-      state: status.state,
+      state: isForgotten ? 'failed' : status.state,
       items: status.items ?? [],
       error: status.error ?? null,
     })
   } catch {
     if (isCurrent()) Object.assign(state.review, { state: 'failed', error: 'error' })
   }
+  if (isCurrent() && state.review.state !== 'collecting' && !state.running) state.stopping = false
 }
 
 /** Applies to the chosen vacancies. */
@@ -113,6 +139,7 @@ export async function reviewStart(selectedIds: string[], useCoverLetter: boolean
 
 async function startReviewRun(selectedIds: string[], useCoverLetter: boolean): Promise<ReviewResult> {
   const isCurrent = beginWithResume()
+  const isSameUser = beginInSession()
   const { platform, checkMode } = state.review
   const isLinkedIn = platform === 'linkedin'
   const client = getSidecar()
@@ -122,9 +149,10 @@ async function startReviewRun(selectedIds: string[], useCoverLetter: boolean): P
 
   const hasEnded = watchRunEnd()
   const resumePath = isLinkedIn ? resume.value?.path : undefined
-  const answer = await client.reviewStart(selectedIds, useCoverLetter, resumePath)
-  if (!isCurrent()) return NOT_READY
-  if (!answer.ok) return refused(answer.error ?? 'not_ready')
+  const answer = await client.reviewStart(selectedIds, useCoverLetter, resumePath).catch(withoutAnswer)
+  if (answer && !answer.ok) return refused(answer.error ?? 'not_ready')
+  const hasStarted = answer !== null || hasEnded() || (await isRunGoing())
+  if (!hasStarted || !isSameUser()) return NOT_READY
 
   state.review = freshReviewState()
   if (hasEnded()) {
@@ -136,6 +164,12 @@ async function startReviewRun(selectedIds: string[], useCoverLetter: boolean): P
   if (isLinkedIn && checkMode) state.liveStats = liveStatsOf({ check_mode: true })
   markRunning()
   return { ok: true }
+}
+
+async function isRunGoing(): Promise<boolean> {
+  const client = await init()
+  const health = await client?.health().catch(() => null)
+  return health?.running === true
 }
 
 export function reviewReset(): void {

@@ -25,6 +25,8 @@ export interface ReviewQueue {
   platform: PlatformKey
   /** A LinkedIn check without sending. */
   checkMode?: boolean
+  /** The sidecar has agreed to collect. */
+  accepted?: boolean
 }
 
 export interface LegacyRunState {

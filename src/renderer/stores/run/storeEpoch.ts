@@ -1,9 +1,19 @@
 import { useLatest } from '@shared/composables/useLatest'
 
 const link = useLatest()
+const session = useLatest()
 
-/** A reconnection or another user makes the results of everything that still waits worthless. */
+/** Call it when the store connects anew: what still waits for an answer must not use it any more. */
 export const raiseStoreEpoch = link.cancel
 
-/** Returns a check that stays true until then. Call it after every `await`. */
+/** Returns a check that stays true until the next reconnection or sign-out. Call it after every `await`. */
 export const beginInEpoch = link.capture
+
+/** Call it when the user signs out. */
+export const raiseSessionEpoch = session.cancel
+
+/**
+ * Returns a check that stays true until the user signs out, for requests that the sidecar may have carried out
+ * although the connection broke before the answer.
+ */
+export const beginInSession = session.capture

@@ -117,6 +117,19 @@ describe('the link', () => {
     expect(await attempt).toBe(store.getSidecar())
   })
 
+  it('asks ever less often for an event stream that is refused, and says so after a while', async () => {
+    const open = sidecar.on['GET /events']!
+    sidecar.on['GET /events'] = () => refusal(500)
+    const asked = () => sidecar.calls.filter(({ path }) => path.startsWith('/events')).length
+    await store.init()
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(asked()).toBeLessThan(10)
+    expect([store.state.connectionLost, store.sidecarAway]).toEqual([true, true])
+    sidecar.on['GET /events'] = open
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect([store.state.connectionLost, store.sidecarAway]).toEqual([false, false])
+  })
+
   it('leaves nothing of the former user', async () => {
     sidecar.tasks = [task('a', 1)]
     sidecar.on['GET /filters'] = () => ({ salary_min: 100, secret_of_first: 'x' })
@@ -211,6 +224,26 @@ describe('a start', () => {
     expect(await store.startApply()).toEqual({ ok: false, error })
   })
 
+  it.each<[string, () => void]>([
+    ['is lost', () => {}],
+    [
+      'is lost with the link',
+      () => {
+        sidecar.stop()
+        setTimeout(() => sidecar.start(), 2000)
+      },
+    ],
+  ])('finds the task whose answer %s', async (_, breakLink) => {
+    sidecar.on['POST /tasks'] = () => {
+      sidecar.tasks = [task('new', 1, { state: 'queued' })]
+      breakLink()
+      return Promise.reject(new TypeError('Failed to fetch'))
+    }
+    const started = store.startApply()
+    await vi.advanceTimersByTimeAsync(5000)
+    expect(await started).toEqual({ ok: true, task_id: 'new' })
+  })
+
   it('goes the old way with a sidecar that has no scheduler', async () => {
     sidecar.on['POST /tasks'] = () => refusal(404)
     sidecar.on['POST /run/start'] = () => ({ ok: true })
@@ -301,6 +334,50 @@ describe('the review queue', () => {
     expect(await store.reviewCollect(wanted)).toEqual({ ok: false, error })
     expect(store.state.review.state).toBe('idle')
     expect(sidecar.sent('POST /review/collect')).toEqual([])
+  })
+})
+
+describe('a collection', () => {
+  const collect = () => store.reviewCollect({ query: 'Аналитик', target_vacancies: 5, platform: 'hh' })
+  const stops = () => sidecar.sent('POST /run/cancel').length
+
+  beforeEach(async () => {
+    sidecar.on['POST /review/collect'] = () => ({ ok: true })
+    await store.init()
+  })
+
+  it('is stopped by a press that came before the sidecar agreed to it', async () => {
+    sidecar.on['POST /review/collect'] = async () => {
+      await store.cancel()
+      return { ok: true }
+    }
+    await collect()
+    expect(stops()).toBe(2)
+  })
+
+  it('can be stopped although the one before it was refused while it was being stopped', async () => {
+    sidecar.on['POST /review/collect'] = async () => {
+      await store.cancel()
+      return refusal(409, 'run_active')
+    }
+    expect(await collect()).toEqual({ ok: false, error: 'run_active' })
+    expect(store.state.stopping).toBe(false)
+  })
+
+  it('has failed when a restarted sidecar knows nothing of it', async () => {
+    await collect()
+    sidecar.on['GET /review/status'] = () => ({ state: 'idle' })
+    sidecar.stop()
+    sidecar.start()
+    await settled()
+    expect(store.state.review.state).toBe('failed')
+  })
+
+  it('goes on when only its answer is lost', async () => {
+    sidecar.on['GET /review/status'] = () => ({ state: 'collecting' })
+    sidecar.on['POST /review/collect'] = () => Promise.reject(new TypeError('Failed to fetch'))
+    expect(await collect()).toEqual({ ok: true })
+    expect(store.state.review.state).toBe('collecting')
   })
 })
 

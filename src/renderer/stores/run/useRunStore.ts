@@ -4,9 +4,10 @@ import { clearLinkedInAnswerDrafts } from '@/lib/linkedinAnswers'
 import type { SidecarClient, SidecarHealth } from '@/lib/SidecarClient'
 import { retryLinkedInVacancy, startApply } from './applyRuns'
 import { cancel } from './cancelRun'
-import { connectionRevision, getSidecar, init, resetConnection, setConnectionDuties } from './connection'
+import { connectionRevision, getSidecar, init, resetConnection, setConnectionHandlers } from './connection'
 import {
   arePlatformFiltersReady,
+  boardLetters,
   easyApplyDryRun,
   ensureHhFilters,
   ensurePlatformFilters,
@@ -18,11 +19,11 @@ import {
   resetLaunchInputs,
   resetTransientState,
   resumeFilterLoads,
-  setBoardLetters,
   storedFilters,
   storedRunSettings,
 } from './launchInputs'
 import { linkedinScheduleParams } from './launchParams'
+import { letterDrafts } from './letterDrafts'
 import { startNetworking } from './networkingRuns'
 import * as profileTools from './profileTools'
 import { clearResume, loadResume, pickResume, resetResume, resume } from './resumeFile'
@@ -34,8 +35,9 @@ import {
   reviewStart,
 } from './reviewQueue'
 import { endRun, legacyRunActive, markRunning, resetRunChannel, state } from './runChannel'
+import { sidecarAway } from './sidecarAway'
 import { resetStartMark } from './startMark'
-import { beginInEpoch } from './storeEpoch'
+import { beginInEpoch, raiseSessionEpoch } from './storeEpoch'
 import { onEvent, onSidecarEvent, removeEventListeners } from './streamEvents'
 import * as mirror from './taskMirror'
 import {
@@ -47,8 +49,8 @@ import {
   retryTask,
 } from './taskRequests'
 
-setConnectionDuties({
-  async load(client, health) {
+setConnectionHandlers({
+  async onConnect(client, health) {
     const isCurrent = beginInEpoch()
     if (health?.running) markRunning()
     state.linkedinAvailable = health?.linkedin_session === 'saved'
@@ -60,21 +62,12 @@ setConnectionDuties({
     if (isCurrent()) await reconcileLegacyRun(client, health)
     await inputs
   },
-  streamOpened(client, again) {
-    void loadTasks(client)
-    if (again) void reconcileAgain(client)
-  },
-  apply: onSidecarEvent,
-  linkLost: resetTransientState,
-  linkReplaced: resumeFilterLoads,
+  onStreamOpen: (client) => void loadTasks(client),
+  onEvent: onSidecarEvent,
+  onDisconnect: resetTransientState,
+  onReconnect: resumeFilterLoads,
 })
 setSignOutReset(resetRunStore)
-
-async function reconcileAgain(client: SidecarClient): Promise<void> {
-  const isCurrent = beginInEpoch()
-  const health = await client.health().catch(() => null)
-  if (isCurrent()) await reconcileLegacyRun(client, health)
-}
 
 /**
  * The end of a single run may be lost while the stream is down, and a restarted sidecar knows nothing of its former
@@ -94,8 +87,10 @@ async function reconcileLegacyRun(client: SidecarClient, health: SidecarHealth |
 /** Drops everything of the former user at once, and the link with it. */
 export function resetRunStore(): void {
   clearLinkedInAnswerDrafts()
+  raiseSessionEpoch()
   resetConnection()
   resetLaunchInputs()
+  letterDrafts.clear()
   resetResume()
   mirror.resetTaskMirror()
   resetTaskActions()
@@ -114,6 +109,7 @@ const store = reactive({
   onEvent,
   getSidecar,
   connectionRevision,
+  sidecarAway,
 
   tasks: mirror.tasks,
   maxParallel: mirror.maxParallel,
@@ -138,7 +134,8 @@ const store = reactive({
   runSettings: storedRunSettings.record,
   externalApply,
   easyApplyDryRun,
-  setBoardLetters,
+  boardLetters,
+  letterDrafts,
   resume,
   platformFiltersState,
   arePlatformFiltersReady,
