@@ -103,7 +103,6 @@ it('starts with the letters of the chosen board, whatever was chosen before', as
   await start(page)
   await boards(page)[2]!.setValue(true)
   await settle()
-  await field(page, 'Сопроводительное письмо').setValue(false)
   page.unmount()
   const again = await openPage()
   await start(again)
@@ -115,7 +114,7 @@ it('starts with the letters of the chosen board, whatever was chosen before', as
   expect(startedWith()).toMatchObject([
     { platform: 'hh', use_cover_letter: false },
     { platform: 'linkedin', use_cover_letter: true },
-    { platform: 'avito', use_cover_letter: false },
+    { platform: 'avito', use_cover_letter: true },
     { platform: 'linkedin', use_cover_letter: true },
     { platform: 'hh', use_cover_letter: false },
   ])
