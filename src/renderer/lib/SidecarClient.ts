@@ -60,7 +60,7 @@ export type * from './sidecar/linkedinRecords'
 export type * from './sidecar/runRecords'
 export type * from './sidecar/writingRecords'
 
-/** Every call that the window makes to the sidecar. */
+/** All requests of the window to the sidecar. */
 export class SidecarClient extends SidecarTransport {
   // The sidecar itself, and the service's sign-in token that it holds.
 
@@ -82,7 +82,7 @@ export class SidecarClient extends SidecarTransport {
     await this.requestWithin(5000, '/auth/logout', { method: 'POST' })
   }
 
-  /** The sidecar then reports the loopback sign-in as an "oauth_callback" event. */
+  /** Afterwards the sidecar reports the sign-in through the browser as an "oauth_callback" event. */
   async expectCallback(): Promise<void> {
     await this.post('/auth/expect-callback')
   }
@@ -112,7 +112,7 @@ export class SidecarClient extends SidecarTransport {
     }
   }
 
-  /** Fails with status 404 when the sidecar has no scheduler, with 409 and a code on a conflict. */
+  /** Throws with status 404 when the sidecar has no scheduler, and with 409 and a code on a conflict. */
   createTask(task: NewTask): Promise<TaskAnswer> {
     return this.post('/tasks', task)
   }
@@ -126,7 +126,7 @@ export class SidecarClient extends SidecarTransport {
     return this.post(`/tasks/${encodeURIComponent(taskId)}/retry`)
   }
 
-  /** Answers with a new task that continues the old one. */
+  /** Returns a new task that continues the old one. */
   recoverTaskResume(taskId: string, resumePath: string): Promise<TaskAnswer> {
     return this.post(`/tasks/${encodeURIComponent(taskId)}/recover-resume`, {
       resume_path: resumePath,
@@ -151,7 +151,7 @@ export class SidecarClient extends SidecarTransport {
     return this.request('/run/settings')
   }
 
-  /** `show_browser` takes effect at once, also in a run under way. */
+  /** `show_browser` takes effect at once, also for a current run. */
   async saveRunSettings(settings: RunSettings): Promise<void> {
     await this.put('/run/settings', settings)
   }
@@ -268,7 +268,7 @@ export class SidecarClient extends SidecarTransport {
     return answer.label || ''
   }
 
-  /** The blacklist that the user keeps on the service, as the sidecar has it. */
+  /** The blacklist of the user's web account, as the sidecar last read it. */
   async hhServerBlacklist(): Promise<string[]> {
     const { companies } = await this.request<{ companies?: unknown }>('/hh-blacklist')
     return listOf(companies)
@@ -330,8 +330,8 @@ export class SidecarClient extends SidecarTransport {
     })
   }
 
-  // Answers to LinkedIn's application forms. A write names the owner and the revision that the caller saw,
-  // and is refused with "owner_changed" or "answers_changed" when either has moved on.
+  // Answers to LinkedIn's application forms. A write contains the owner and the revision that the caller has read.
+  // It is refused with "owner_changed" or "answers_changed" when either has changed since.
 
   linkedinAnswers(): Promise<LinkedInAnswerHub> {
     return this.writingRequest('/linkedin-answers')
@@ -373,7 +373,7 @@ export class SidecarClient extends SidecarTransport {
     })
   }
 
-  /** Lifts the lock on a vacancy whose application was never confirmed. */
+  /** Unblocks a vacancy whose application was never confirmed. */
   async resetLinkedinAttempt(owner: AnswerOwner, vacancyUrl: string): Promise<void> {
     await this.write('POST', '/linkedin-answers/attempts/reset', {
       expected_owner_id: owner,
@@ -381,7 +381,7 @@ export class SidecarClient extends SidecarTransport {
     })
   }
 
-  // The writing studio, guarded the same way with "owner_changed" and "revision_conflict".
+  // The writing studio. Writes are protected in the same way, with "owner_changed" and "revision_conflict".
 
   writingList(filters: WritingListFilters = {}): Promise<WritingDraftPage> {
     const query = new URLSearchParams({ limit: '50' })
@@ -413,7 +413,7 @@ export class SidecarClient extends SidecarTransport {
     return this.write('PUT', draftPath(id), { ...guard(owner, revision), content, reviewed })
   }
 
-  /** Keeps a version: the stored one, or, before an AI change, the given content. */
+  /** Saves a version of the stored document, or of the given content before an AI change. */
   writingCheckpoint(
     id: string,
     owner: number,
@@ -507,7 +507,10 @@ const guard = (owner: AnswerOwner, revision: number): WriteGuard => ({
 
 const listOf = <T>(value: unknown): T[] => (Array.isArray(value) ? (value as T[]) : [])
 
-/** Where a busy browser or run slot is an ordinary answer: a 409 becomes a refusal with its code, or with `code`. */
+/**
+ * For requests that a busy browser or another run may refuse: returns a 409 as `ok: false` with its code, or with
+ * `code`.
+ */
 async function softConflict<T extends { ok: boolean; error?: string }>(
   call: Promise<T>,
   code?: string,

@@ -23,7 +23,7 @@ export interface ApplyConfig {
   blacklist?: string[]
 }
 
-/** A few calls of the desktop window that need neither time-outs nor the client's errors. */
+/** For a few simple requests to the service that need no time-outs and no detailed errors. */
 export async function serverFetch<T>(path: string, init: RequestInit = {}): Promise<T> {
   const authorization = getAuthHeader()
   const headers = new Headers({ 'Content-Type': 'application/json' })
@@ -54,10 +54,10 @@ export const getLimits = (init?: RequestInit) => serverFetch<LimitsSummary>('/li
 export const getApplyConfig = (platform: PlatformKey = 'hh') =>
   serverFetch<ApplyConfig>(`/agent/apply-config?platform=${platform}`)
 
-/** The page that asks has one button, so silence must end. */
+/** The page has only one button, so it can't wait forever. */
 const EXCHANGE_TIMEOUT_MS = 30_000
 
-/** Turns the one-time code of a sign-in through the sidecar into a token. */
+/** Exchanges the one-time code of a sign-in through the browser for a token. */
 export const exchangeCode = (code: string) =>
   serverFetch<{ token: string }>('/auth/exchange-code', {
     method: 'POST',

@@ -1,8 +1,8 @@
-/** The service that this build talks to, without a trailing slash. */
+/** Origin of the service for which this build was made, without a trailing slash. */
 export const API_ORIGIN = import.meta.env.VITE_API_ORIGIN.replace(/\/$/, '')
 
-/** The service's web site, as it is written for people … */
+/** The service's web site, as shown to users. */
 export const SERVICE_SITE = new URL(API_ORIGIN).host
 
-/** … and its page where they confirm the code of a sign-in. */
+/** The page on which users confirm the code of a sign-in. */
 export const CONFIRMATION_PAGE = `${SERVICE_SITE}/link`

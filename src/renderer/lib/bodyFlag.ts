@@ -1,7 +1,7 @@
 import { quietly } from '@shared/utils/quietly'
 
 interface BodyFlag {
-  /** A parameter of the page's address: "1" turns the flag on for good, "0" off. */
+  /** A parameter of the page's address: "1" switches the flag on, "0" off. The choice is stored. */
   query: string
   storageKey: string
   className: string
@@ -13,12 +13,12 @@ interface Environment {
   body?: HTMLElement
 }
 
-/** On unless it was turned off; also on when the storage cannot be read. */
+/** Returns true unless the flag was switched off, also when the storage can't be read. */
 export function bodyFlagEnabled(storageKey: string): boolean {
   return quietly(() => localStorage.getItem(storageKey)) !== '0'
 }
 
-/** Puts a class on the body according to a switch that lasts. */
+/** Sets or removes a class of the body according to a stored flag. */
 export function initBodyFlag(
   { query, storageKey, className, skip = false }: BodyFlag,
   { search = location.search, body = document.body }: Environment = {},

@@ -1,12 +1,12 @@
 import type { DesktopBridge } from '../../bridge/channels'
 
-/** The host's bridge, for callers that can't do without it. */
+/** Returns the bridge to the host, or throws without one. */
 export function desktopBridge(): DesktopBridge {
   if (!window.desktop) throw new Error('no desktop bridge')
   return window.desktop
 }
 
-/** What the host offers, for callers that have another way: nothing at all outside the desktop shell. */
+/** Returns the bridge, or an empty object outside the desktop application. For callers that can do without it. */
 export function offeredByDesktop(): Partial<DesktopBridge> {
   return window.desktop ?? {}
 }

@@ -1,6 +1,6 @@
 import { t } from '@shared/i18n'
 
-/** The names of employers' application systems, by the sidecar's codes. */
+/** Names of employers' application systems, by the sidecar's codes. */
 export const ATS_TITLES: Readonly<Record<string, string>> = {
   workday: 'Workday',
   greenhouse: 'Greenhouse',
@@ -13,7 +13,7 @@ export function atsTitle(ats: unknown): string | null {
   return Object.hasOwn(ATS_TITLES, code) ? (ATS_TITLES[code] ?? null) : null
 }
 
-/** What stands at a vacancy whose form on the employer's site the user has to fill in; null at any other. */
+/** Returns the label of a vacancy whose form the user has to fill in on the employer's site; null for others. */
 export function manualSubmitLabel(reason: unknown, ats?: unknown): string | null {
   if (reason !== 'needs_manual') return null
   const p0 = atsTitle(ats)

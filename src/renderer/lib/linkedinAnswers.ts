@@ -5,7 +5,7 @@ import type { CandidateQuestionnaire, LinkedInAnswer } from './SidecarClient'
 const LINKEDIN_ORIGIN = 'https://www.linkedin.com'
 const JOB_PATH = /^\/jobs\/view\/\d+\/$/
 
-/** Unsaved edits of one owner's answers. */
+/** Unsaved edits of one account's answers. */
 export interface LinkedInAnswerDraft {
   /** Null when the questionnaire was not changed. */
   profile: CandidateQuestionnaire | null
@@ -20,8 +20,8 @@ export interface LinkedInAnswerDraft {
 }
 
 /**
- * The canonical link of one job on LinkedIn, or empty text. Only such a link is opened or applied to: one with a
- * query, a login or another host may lead anywhere.
+ * Returns the address of a job on LinkedIn, or an empty text if it isn't exactly that. Only such addresses are
+ * opened or applied to: one with a query, a login or another host may lead anywhere.
  */
 export function applicationUrl(value: unknown): string {
   if (typeof value !== 'string' || !URL.canParse(value)) return ''
@@ -34,12 +34,12 @@ const drafts = new Map<string | number, LinkedInAnswerDraft>()
 let epoch = 0
 warnBeforeUnload(() => drafts.size > 0)
 
-/** Taken once by a panel when it opens, so that it can't keep a former user's edits later. */
+/** A panel reads it when it opens, so that it can't store edits after another user has signed in. */
 export function linkedInAnswerDraftEpoch(): number {
   return epoch
 }
 
-/** Keeps a copy of the owner's unsaved edits, or forgets them when there are none. */
+/** Keeps a copy of an account's unsaved edits, or deletes it when there are none. */
 export function keepLinkedInAnswerDraft(
   owner: string | number,
   draft: LinkedInAnswerDraft,
@@ -51,7 +51,7 @@ export function keepLinkedInAnswerDraft(
   else drafts.set(owner, plainCopy(draft))
 }
 
-/** Gives the owner's edits, once. */
+/** Returns an account's unsaved edits and deletes the copy. */
 export function takeLinkedInAnswerDraft(owner: string | number): LinkedInAnswerDraft | undefined {
   const draft = drafts.get(owner)
   drafts.delete(owner)

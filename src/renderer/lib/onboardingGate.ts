@@ -2,7 +2,7 @@ import { api } from '@shared/api'
 import { isServicePath } from '@shared/constants/servicePaths'
 import { quietly } from '@shared/utils/quietly'
 
-/** What the window remembers of an account's introduction: done, or done here while the service doesn't know yet. */
+/** "1": the introduction was completed. "pending": it was completed here, but the service doesn't know yet. */
 type Completion = '1' | 'pending'
 
 interface GateInput {
@@ -11,7 +11,7 @@ interface GateInput {
   accountId: string | null
 }
 
-/** Whether the user still has to see the introduction. Never fails; in doubt it isn't shown. */
+/** Returns whether to show the introduction. Never throws; when in doubt, it isn't shown. */
 export async function checkOnboardingGate({
   authenticated,
   pathname,
@@ -30,7 +30,7 @@ export async function checkOnboardingGate({
   }
 }
 
-/** From here on the introduction stays away on this computer, whether or not the service can be told at once. */
+/** Hides the introduction on this computer for good, even if the service can't be reached now. */
 export async function markDesktopOnboardingComplete(accountId: string | null): Promise<void> {
   remember(accountId, 'pending')
   await tellService(accountId)

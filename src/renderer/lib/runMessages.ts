@@ -5,7 +5,7 @@ import { rollingWindowHoursLabel } from '@shared/utils/rollingWindowHoursLabel'
 
 const MAX_TARGET_VACANCIES = 200
 
-/** What the user should know about the end of a run; empty for the ordinary ends. */
+/** Returns why a run has stopped; empty for a normal end. */
 export function stopReasonMessage(platform: PlatformKey, reason?: string | null): string {
   const p0 = PLATFORM_LABEL[platform]
   switch (reason) {
@@ -47,7 +47,7 @@ export function stopReasonMessage(platform: PlatformKey, reason?: string | null)
   }
 }
 
-/** Why a start was refused. */
+/** Returns the message for a refused start. */
 export function runStartError(platform: PlatformKey, code?: string | null): string {
   const p0 = PLATFORM_LABEL[platform]
   switch (code) {
@@ -103,7 +103,7 @@ function dailyLimit(platform: PlatformKey): string {
   )
 }
 
-/** The words of refused networking starts, which are always on LinkedIn. A code that isn't here has none. */
+/** Messages for refused starts of networking tasks, which always run on LinkedIn. */
 export const RUN_START_ERROR_RU: Readonly<Partial<Record<string, string>>> = {
   get run_active() {
     return runStartError('linkedin', 'run_active')
@@ -150,7 +150,7 @@ export function isValidTargetVacancies(n: unknown): n is number {
   return Number.isInteger(n) && (n as number) >= 1 && (n as number) <= MAX_TARGET_VACANCIES
 }
 
-/** The nearest count that a run accepts. */
+/** Returns the nearest valid number of vacancies. */
 export function clampTargetVacancies(n: unknown): number {
   return Math.min(Math.max(Math.trunc(Number(n)) || 0, 1), MAX_TARGET_VACANCIES)
 }

@@ -7,15 +7,15 @@ import type { SidecarTask } from './SidecarClient'
 
 const ATTENTION_MEMBERS = ['type', 'message', 'detail', 'title'] as const
 
-/** A task's name outside the window, where nothing else tells what it is about. */
+/** Returns a task's name for a system notification, where nothing else explains it. */
 export function taskTitle(task: SidecarTask): string {
   if (task.kind === 'networking') return networkingTitle(task)
   return writtenText(taskParams(task).query) ?? t('Отклики на вакансии')
 }
 
 /**
- * What a task asks of its user now, as one comparable text. A run that meets a captcha goes on "running": only this
- * tells that it waits.
+ * Returns what a task needs from the user as a text that can be compared. A run that meets a captcha stays
+ * "running"; only this shows that it waits.
  */
 export function attentionFingerprint(task: SidecarTask): string | undefined {
   const { attention } = task
@@ -36,7 +36,7 @@ export function attentionNotification(task: SidecarTask): NotificationPayload {
   }
 }
 
-/** What the user should hear about a change of a task, if anything. */
+/** Returns the notification about a change of a task, if the user should get one. */
 export function notificationForTaskTransition(
   task: SidecarTask,
   previousState: string,
@@ -69,12 +69,12 @@ interface Snapshot {
   attention?: string
 }
 
-/** Compares each task list with the one before. What it sees for the first time is known already, not news. */
+/** Compares each task list with the previous one. Tasks that it sees for the first time cause no notification. */
 export class TaskNotificationTracker {
   private readonly snapshots = new Map<string, Snapshot>()
   private seeded = false
 
-  /** Takes the tasks as already known. */
+  /** Remembers the tasks without notifications. */
   seed(tasks: readonly SidecarTask[]): void {
     this.snapshots.clear()
     for (const task of tasks) this.remember(task)

@@ -2,19 +2,19 @@ import { api } from '@shared/api'
 import { API_ORIGIN } from './apiOrigin'
 
 export interface VersionGate {
-  /** True only when the client is certainly older than the service serves. */
+  /** True only when the service certainly no longer supports this version. */
   outdated: boolean
-  /** Empty when the service names none. */
+  /** Empty when the service doesn't say. */
   minVersion: string
   downloadUrl: string
 }
 
 const downloadPageOf = (origin: string) => `${origin}/desktop`
 
-/** Where a newer client can be had when the service names no page that can be trusted. */
+/** Used when the service sends no valid address of a download page. */
 export const DEFAULT_DOWNLOAD_URL = downloadPageOf(API_ORIGIN)
 
-/** 1 when `a` is newer, -1 when it is older, 0 when they are equal or one of them is no version. */
+/** Returns 1 when `a` is newer, -1 when it is older, and 0 when they are equal or one isn't a version. */
 export function compareVersions(a: string, b: string): -1 | 0 | 1 {
   const left = segmentsOf(a)
   const right = segmentsOf(b)
@@ -30,12 +30,12 @@ export function isClientOutdated(current?: string | null, minimum?: string | nul
   return compareVersions(current ?? '', minimum ?? '') < 0
 }
 
-/** The numbers that a version begins with. What follows them, as in "1.2.0-beta.1", makes it neither older nor newer. */
+/** Returns the numbers at the start of a version. A suffix as in "1.2.0-beta.1" is ignored. */
 function segmentsOf(version: string): number[] | undefined {
   return /^\d+(\.\d+)*/.exec(version.trim())?.[0].split('.').map(Number)
 }
 
-/** The system opens this address, so only a page of the service's own domain passes. */
+/** Accepts only a page on the service's own domain, because the system browser will open it. */
 export function safeDownloadUrl(raw: unknown, origin = API_ORIGIN): string {
   const own = new URL(origin).hostname
   const url = typeof raw === 'string' ? URL.parse(raw) : null
@@ -44,12 +44,15 @@ export function safeDownloadUrl(raw: unknown, origin = API_ORIGIN): string {
 }
 
 interface Options {
-  /** The version that runs. */
+  /** The running version. */
   current: string
   fetchGate?: typeof api.getDesktopMinVersion
 }
 
-/** Asks the service whether it still serves this version. Never fails: a doubt must not lock anybody out. */
+/**
+ * Asks the service whether it still supports this version. Never throws: an unclear answer must not lock the user
+ * out.
+ */
 export async function checkVersionGate({
   current,
   fetchGate = api.getDesktopMinVersion,

@@ -1,9 +1,9 @@
-/** Answers whether the open draft is safe, so that leaving may go on. */
+/** Returns true when the open draft is saved and the page may be left. */
 export type WritingLeaveGuard = () => Promise<boolean>
 
 let held: WritingLeaveGuard | null = null
 
-/** The writing studio registers itself while it is open. */
+/** Called by the writing studio while it is open. Returns a function that ends the registration. */
 export function registerWritingLeaveGuard(guard: WritingLeaveGuard): () => void {
   held = guard
   return () => {
@@ -11,10 +11,10 @@ export function registerWritingLeaveGuard(guard: WritingLeaveGuard): () => void 
   }
 }
 
-/** Asked before the user signs out. */
+/** Call it before signing out. Returns false when the user has to stay. */
 export async function prepareWritingLogout(): Promise<boolean> {
   return held ? held() : true
 }
 
-/** Asked before the application restarts into an update. */
+/** Call it before restarting into an update. */
 export const prepareWritingAppExit = prepareWritingLogout

@@ -145,7 +145,7 @@ describe('a sign-in', () => {
     expect(next.row()).not.toContain('сессия истекла')
     await expire()
     expect(next.row()).toContain('сессия истекла')
-    // Finished after the user has left the page.
+    // The sign-in ends after the user has left the page.
     sidecar.on['GET /hh-login/status'] = () => ({ running: true })
     await next.button().trigger('click')
     await settle()
@@ -156,7 +156,7 @@ describe('a sign-in', () => {
 })
 
 describe('an answer older than what the user did', () => {
-  /** Begins a silent load that gets no answer to `address` yet; gives the way to answer. */
+  /** Starts a silent load whose request to `address` has no answer yet. Returns a function that answers it. */
   async function loadSlowly(address: string) {
     const reply = sidecar.on[address]!
     let answer!: (value: object) => void

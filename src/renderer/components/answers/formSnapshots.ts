@@ -1,14 +1,14 @@
 import type { LinkedInDiagnostics } from '@/lib/SidecarClient'
 
-/** How one LinkedIn form looked that gave trouble: a picture of the page and its code, under one name. */
+/** A screenshot and the HTML of one LinkedIn form on which a run failed. Both files have the same name. */
 export interface LinkedInFormSnapshot {
   stem: string
-  /** The file names; null for what is missing. */
+  /** File names; null when the file is missing. */
   png: string | null
   html: string | null
 }
 
-/** Pairs the files of the folder by name, in the order in which the names first appear. */
+/** Groups the files by name, in the order in which the names first appear. */
 export function pairSnapshots(files: LinkedInDiagnostics['files']): LinkedInFormSnapshot[] {
   const snapshots = new Map<string, LinkedInFormSnapshot>()
   for (const { name } of files) {

@@ -2,14 +2,14 @@ import { applicationUrl } from '@/lib/linkedinAnswers'
 import type { LinkedInAnswer, LinkedInScreeningQuestion, SavedLinkedInAnswer } from '@/lib/SidecarClient'
 import { t } from '@shared/i18n'
 
-/** The questions on which one application stopped. */
+/** The questions at which one application stopped. */
 export interface VacancyGroup {
   url: string
   title: string
   questions: LinkedInScreeningQuestion[]
 }
 
-/** In the order in which the vacancies first appear; without those whose address can't be trusted. */
+/** Groups the questions by vacancy, in order of appearance. Leaves out those without a valid LinkedIn address. */
 export function groupByVacancy(questions: readonly LinkedInScreeningQuestion[]): VacancyGroup[] {
   const groups = new Map<string, VacancyGroup>()
   for (const question of questions) {
@@ -22,19 +22,19 @@ export function groupByVacancy(questions: readonly LinkedInScreeningQuestion[]):
   return [...groups.values()]
 }
 
-/** Forms often repeat a label for screen readers, or spread it over several lines. */
+/** Removes repeated text and line breaks: many forms repeat a label for screen readers. */
 export function questionLabel(label: string): string {
   const lines = label.split('\n').map((line) => line.trim())
   return [...new Set(lines.filter(Boolean))].join(' ')
 }
 
-/** An answer in words. */
+/** Returns an answer as the user reads it. */
 export function answerLabel({ question, answer }: SavedLinkedInAnswer): string {
   if (typeof answer === 'boolean') return answer ? t('Подтверждено') : t('Нет')
   return question.options.find(({ value }) => value === answer)?.label ?? answer ?? ''
 }
 
-/** What can be chosen; null for a question that is answered in words or numbers. */
+/** Returns the options of a question, or null when it is answered with text or a number. */
 export function answerChoices({
   question: { kind, options, required },
 }: LinkedInScreeningQuestion): { value: LinkedInAnswer; label: string }[] | null {
@@ -46,5 +46,5 @@ export function answerChoices({
   return chosen ? options : null
 }
 
-/** Only the user can answer it, on LinkedIn itself. */
+/** True for a question that only the user can answer, on LinkedIn itself. */
 export const isManual = ({ question }: LinkedInScreeningQuestion) => question.kind === 'manual'

@@ -15,20 +15,20 @@ import { warnBeforeUnload } from '@shared/lib/unloadWarning'
 type QuestionId = LinkedInScreeningQuestion['id']
 export type AnswerEdit = LinkedInAnswerDraft['answers'][string]
 
-/** What takes the place of unsaved edits: those of the questionnaire, which has just been stored, or all of them. */
+/** Which edits an answer of the sidecar replaces: those of the questionnaire, which was just saved, or all. */
 export type Reset = 'profile' | 'all'
 
 /**
- * What the sidecar has stored, and what the user is typing over it. A reload never takes away an unsaved edit; when
- * the panel closes, or the answers change hands, the edits wait for their owner.
+ * The stored answers and the user's edits of them. A reload keeps every unsaved edit. When the panel closes, or the
+ * answers of another account arrive, the edits are kept as a draft for their own account.
  */
 export function useAnswerEdits() {
   const draftEpoch = linkedInAnswerDraftEpoch()
 
   const hub = shallowRef<LinkedInAnswerHub | null>(null)
-  /** Replaced at each change, never edited in place. */
+  /** Replaced at each change; don't edit it. */
   const profile = shallowRef<CandidateQuestionnaire | null>(null)
-  /** The stored questionnaire that the edits started from, as JSON, and its revision. */
+  /** The stored questionnaire from which the edits started, as JSON, and its revision. */
   const baseline = ref('')
   const profileRevision = ref(0)
   const dirty = computed(() => profile.value !== null && JSON.stringify(profile.value) !== baseline.value)
@@ -40,7 +40,7 @@ export function useAnswerEdits() {
     profileRevision.value = revision
   }
 
-  /** Takes over what the sidecar answered; true when there is something for the user to go on with. */
+  /** Shows what the sidecar answered. Returns true when there are questions or restored edits to go on with. */
   function accept(data: LinkedInAnswerHub, reset?: Reset): boolean {
     const switched = data.owner_id !== hub.value?.owner_id
     if (switched) {
@@ -89,7 +89,7 @@ export function useAnswerEdits() {
     if (edit) Object.assign(edit, change)
   }
 
-  /** The stored answer is the one that the user sees. */
+  /** True when the answer that the user sees is stored. */
   const isStored = ({ id, answer }: LinkedInScreeningQuestion) =>
     answer !== null && edits.get(id)?.value === answer
 

@@ -7,7 +7,7 @@ import { t } from '@shared/i18n'
 import { CLIENT_VERSION } from '../../../version'
 import { type LinkedInFormSnapshot, pairSnapshots } from './formSnapshots'
 
-/** Why a report did not arrive. */
+/** Returns the message for a report that could not be sent. */
 function reportError(code?: string): string {
   switch (code) {
     case 'auth_required':
@@ -25,19 +25,19 @@ function reportError(code?: string): string {
   }
 }
 
-/** The snapshots of LinkedIn forms that gave trouble, and the reports about them. */
+/** Snapshots of LinkedIn forms on which a run failed, and the reports about them. */
 export function useFormSnapshots() {
   const store = useRunStore()
   const toast = useToast()
   const latest = useLatest()
 
   const snapshots = shallowRef<LinkedInFormSnapshot[]>([])
-  /** Pages whose code was kept; pictures alone are nothing to diagnose. */
+  /** How many snapshots have their HTML. A screenshot alone is not enough for a diagnosis. */
   const count = ref(0)
   const dir = ref('')
-  /** The name of the snapshot whose report is on its way. */
+  /** The name of the snapshot whose report is being sent. */
   const sending = ref('')
-  /** What came of each report, by the snapshot's name. */
+  /** The outcome of each report, by the snapshot's name. */
   const results = reactive(new Map<string, string>())
 
   async function loadLinkedinDiagnostics(): Promise<void> {
@@ -58,7 +58,7 @@ export function useFormSnapshots() {
     }
   }
 
-  /** Only the picture leaves the computer. */
+  /** Sends the screenshot only; the HTML stays on the computer. */
   async function sendLinkedinDiagnosticsReport({ stem, png }: LinkedInFormSnapshot): Promise<void> {
     if (!png || sending.value) return
     sending.value = stem

@@ -30,8 +30,8 @@ function saveError(error: unknown): string {
 }
 
 /**
- * The answers to LinkedIn's application forms, read again whenever a run may have changed them. `busy` tells whether
- * one is under way.
+ * Answers to the questions of LinkedIn application forms. They are read again whenever a run may have changed them;
+ * `busy` returns true while one is in progress.
  */
 export function useLinkedInAnswers(busy: () => boolean) {
   const store = useRunStore()
@@ -43,7 +43,7 @@ export function useLinkedInAnswers(busy: () => boolean) {
   const error = ref('')
   const loading = ref(false)
   const saving = ref(false)
-  /** A read that was asked for during another request, and waits for its end. */
+  /** A read that was requested during another request. It starts when that one ends. */
   let pendingRead: 'plain' | 'discarding' | null = null
   let removed = false
 
@@ -60,7 +60,7 @@ export function useLinkedInAnswers(busy: () => boolean) {
     error.value = ''
   }
 
-  /** `discard` puts what is stored in the place of every unsaved edit. */
+  /** `discard` replaces all unsaved edits with what is stored. */
   async function load(discard = false): Promise<void> {
     if (removed) return
     if (loading.value || saving.value) {
@@ -87,7 +87,9 @@ export function useLinkedInAnswers(busy: () => boolean) {
     void load(discard)
   }
 
-  /** One write at a time; it overtakes a read that is under way. Answers whether it was stored. */
+  /**
+   * Runs one write at a time and ignores the answer of a read in progress. Returns true when the write was stored.
+   */
   async function write(
     send: (client: SidecarClient, owner: LinkedInAnswerHub['owner_id']) => Promise<LinkedInAnswerHub>,
     { said, reset }: { said?: string; reset?: Reset } = {},
@@ -134,7 +136,10 @@ export function useLinkedInAnswers(busy: () => boolean) {
     await write((client, owner) => client.forgetLinkedinAnswer(owner, key, scope, revision))
   }
 
-  /** Whether one vacancy may be applied to again: any time for a check, with every answer stored for a real one. */
+  /**
+   * Returns whether the user can apply to a vacancy again: always for a check, with all answers saved for a real
+   * application.
+   */
   function mayRetry(url: string, check: boolean): boolean {
     if (busy() || saving.value || dirty.value || !applicationUrl(url)) return false
     const questions = groups.value.find((group) => group.url === url)?.questions ?? []

@@ -2,14 +2,14 @@ import { csvItems } from '@/components/run/filterSummaries'
 import type { ApplyConfig } from '@/lib/agentApi'
 import type { LinkedInFilters } from '@/lib/SidecarClient'
 
-/** What of the user's HH settings a LinkedIn search can take over. Null and empty leave its own value alone. */
+/** HH settings that a LinkedIn search can use too. A null or empty value leaves the LinkedIn one unchanged. */
 export interface HhCopy {
   query: string
   exclude: string[]
   blacklist: string[]
   score: number | null
   remote: boolean
-  /** Roubles a year. */
+  /** In roubles, per year. */
   salaryMin: number | null
   descriptionKeywords: string[]
   excludeInDescription: boolean
@@ -34,7 +34,7 @@ export function readHhCopy(config: ApplyConfig): HhCopy {
   }
 }
 
-/** Names that differ only in letter case are one; the spelling met first stays. */
+/** Adds the names that are missing. Letter case is ignored; the first spelling stays. */
 function merge(current: readonly string[], incoming: readonly string[]): string[] {
   const kept = new Map<string, string>()
   for (const entry of [...current, ...incoming].map((text) => text.trim())) {
@@ -47,11 +47,11 @@ function merge(current: readonly string[], incoming: readonly string[]): string[
 const withWords = (current: unknown, incoming: readonly string[]) =>
   merge(csvItems(current), incoming).join(', ')
 
-/** One company a line: a comma belongs to the name. */
+/** One company per line, because a name can contain a comma. */
 const withCompanies = (current: unknown, incoming: readonly string[]) =>
   merge(typeof current === 'string' ? current.split(/\r?\n/) : [], incoming).join('\n')
 
-/** How many entries each list would gain. */
+/** Returns how many entries each list would gain. */
 export function countAdded(copy: HhCopy, filters: LinkedInFilters) {
   const added = (join: typeof withWords, current: unknown, incoming: readonly string[]) =>
     csvItems(join(current, incoming)).length - csvItems(join(current, [])).length
@@ -62,7 +62,7 @@ export function countAdded(copy: HhCopy, filters: LinkedInFilters) {
   }
 }
 
-/** Lists grow, single values are replaced, and the flag is only ever switched on. */
+/** Adds to the lists, replaces single values, and can switch the flag on but not off. */
 export function applyHhCopy(copy: HhCopy, filters: LinkedInFilters): void {
   if (copy.exclude.length > 0) filters.exclude_keywords = withWords(filters.exclude_keywords, copy.exclude)
   if (copy.blacklist.length > 0)

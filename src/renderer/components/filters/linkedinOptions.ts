@@ -1,7 +1,7 @@
 import { t } from '@shared/i18n'
 import { labelled } from '@shared/utils/labelled'
 
-/** The codes of a LinkedIn search, a set of their own. */
+/** Options of a LinkedIn search. Their codes differ from those of the other boards. */
 
 export const WORK_FORMAT_OPTIONS = [
   labelled('REMOTE', () => t('Удалённо')),

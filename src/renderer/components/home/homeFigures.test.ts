@@ -45,7 +45,7 @@ it.each<[LimitsSummary | null, string | null, number | null | undefined]>([
     '2 из 200 за 24 часа',
     1,
   ],
-  // What a service of another version may send.
+  // Another version of the service may send this.
   [{ platforms: { linkedin: {} as never } }, '0', null],
   [{ platforms: { hh: { ...day, used: 1, limit: 2 } } }, null, undefined],
   [{ platforms: null }, null, undefined],

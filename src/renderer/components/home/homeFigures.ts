@@ -5,12 +5,12 @@ import { t } from '@shared/i18n'
 import { numberText } from '@shared/utils/localeText'
 import { rollingWindowHoursLabel } from '@shared/utils/rollingWindowHoursLabel'
 
-/** What home says of the service's numbers. Any of them may be missing. */
+/** The numbers of the home page, from answers of the service in which any field may be missing. */
 
 const numberOf = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
 const shown = (value: unknown) => numberText(numberOf(value))
 
-/** Applications today and in all, and how many of them did well. */
+/** Returns the applications of today and of all time, and how many got a positive reply. */
 export function statsLine(dashboard: DashboardSummary | null): { name: string; value: string }[] {
   if (!dashboard?.today) return []
   const { today, stats } = dashboard
@@ -24,12 +24,14 @@ export function statsLine(dashboard: DashboardSummary | null): { name: string; v
 
 export interface FunnelLine {
   text: string
-  /** Shares of all applications, per cent. */
+  /** Percentages of all applications. */
   viewed: number
   invited: number
 }
 
-/** How far the applications came: an invitation has also been viewed. */
+/**
+ * Returns how many applications were viewed and how many led to an invitation. An invitation counts as viewed too.
+ */
 export function funnelLine(dashboard: DashboardSummary | null): FunnelLine | null {
   const stages = dashboard?.funnel
   const invited = numberOf(stages?.invited) + numberOf(stages?.interview) + numberOf(stages?.offer)
@@ -53,13 +55,13 @@ export interface LimitLine {
   numbers: string
   /** "за сегодня" */
   window: string
-  /** LinkedIn's lower ceiling of the first weeks. */
+  /** The text about the lower limit that LinkedIn accounts have in their first weeks. */
   warmUp: string
-  /** How much is used up; null without a limit. */
+  /** Percentage of the limit that is spent; null without a limit. */
   percent: number | null
 }
 
-/** How much of its limit a board has used. */
+/** Returns how much of its limit a board has spent. */
 export function limitLine(limits: LimitsSummary | null, platform: PlatformKey): LimitLine | null {
   const entry = limits?.platforms?.[platform]
   if (!entry) return null

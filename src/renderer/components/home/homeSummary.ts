@@ -2,7 +2,7 @@ import type { PlatformKey, SidecarHealth } from '@/lib/SidecarClient'
 import { t } from '@shared/i18n'
 import { isSessionExpired } from './sessionExpiry'
 
-/** What the sidecar's health means for the user: how each board stands, what comes next, what is wrong. */
+/** Derives from the sidecar's health answer which boards are connected, what the next step is, and what is wrong. */
 
 type Health = SidecarHealth | null
 

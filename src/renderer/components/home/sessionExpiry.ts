@@ -3,14 +3,15 @@ import type { PlatformKey, SidecarClient } from '@/lib/SidecarClient'
 import { useRunStore } from '@/stores/run'
 
 /**
- * A board's session has expired when the last run says so. The sidecar goes on calling it saved, and the run's result
- * stays after the user has signed in again: so it is noted here, for this visit of home and the next ones.
+ * Whether a board's session has expired. Only the last run's result tells: the sidecar still reports the session as
+ * saved. That result stays after the user has signed in again, so the new sign-in is remembered here, across visits
+ * of the page.
  */
 
 const store = useRunStore()
-/** The result after which the user began to sign in again … */
+/** The run result that was shown when the user started to sign in again. */
 const begun = shallowRef<object | null>(null)
-/** … and the one after which they did. */
+/** The run result that was shown when that sign-in succeeded. */
 const renewed = shallowRef<object | null>(null)
 
 const lastResult = () => toRaw(store.state.result)
@@ -28,8 +29,8 @@ export function noteSignedIn(platform: PlatformKey): void {
   if (isSessionExpired(platform)) renewed.value = lastResult()
 }
 
-/** The user may have finished the sign-in while another page was open. */
-export async function catchUpWithSignIn(client: SidecarClient): Promise<void> {
+/** Call it when the page opens: the sign-in may have ended while another page was open. */
+export async function checkSignInOutcome(client: SidecarClient): Promise<void> {
   const { platform } = store.state
   if (!isSessionExpired(platform) || begun.value !== lastResult()) return
   const status = await client.loginStatus(platform).catch(() => null)

@@ -10,12 +10,12 @@ import { noteSignedIn, noteSignInBegun } from './sessionExpiry'
 import type { HomeStatus } from './useHomeStatus'
 
 const LOGIN_POLL_MS = 1500
-/** The window is open for as long as a person may take. */
+/** A person may take this long to sign in. */
 const LOGIN_POLL_LIMIT_MS = 600_000
-/** So many answers in a row without a window and without an outcome: the sidecar knows nothing of the sign-in. */
+/** After this many answers in a row with neither an open window nor an outcome, the sign-in counts as lost. */
 const LOGIN_LOST_RESPONSES = 3
 
-/** Signs the sidecar in to a job board, in a browser window of its own; one board at a time. */
+/** Signs the sidecar in to a job board, in a separate browser window. One board at a time. */
 export function useBoardSignIn({ loadStatus }: Pick<HomeStatus, 'loadStatus'>) {
   const store = useRunStore()
   const toast = useToast()

@@ -9,7 +9,7 @@ import type { HomeStatus } from './useHomeStatus'
 
 const INSTALL_POLL_MS = 800
 
-/** Downloads the browser that applies on the job boards, or follows a download that is already under way. */
+/** Downloads the browser that runs use, or follows a download that is already in progress. */
 export function useBrowserInstall(status: HomeStatus) {
   const store = useRunStore()
   const toast = useToast()

@@ -6,7 +6,7 @@ import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import type { HomeStatus } from './useHomeStatus'
 
-/** From which HH account applications go. */
+/** Changes the HH account from which applications are sent. */
 export function useHhAccountSwitch(status: HomeStatus) {
   const store = useRunStore()
   const toast = useToast()

@@ -6,15 +6,15 @@ import { useRunStore } from '@/stores/run'
 import type { DashboardSummary, LimitsSummary } from '@shared/api'
 import { useLatest } from '@shared/composables/useLatest'
 import { useLoad } from '@shared/composables/useLoad'
-import { catchUpWithSignIn } from './sessionExpiry'
+import { checkSignInOutcome } from './sessionExpiry'
 
 const SERVICE_TIMEOUT_MS = 10_000
 
 export type HomeStatus = ReturnType<typeof useHomeStatus>
 
 /**
- * What home knows of this computer and of the service. The page waits for the sidecar alone: the service's numbers
- * come when they come, or not at all.
+ * The data of the home page. The page waits only for the sidecar; the numbers of the service appear later or not at
+ * all.
  */
 export function useHomeStatus() {
   const store = useRunStore()
@@ -26,7 +26,7 @@ export function useHomeStatus() {
   const dashboard = shallowRef<DashboardSummary | null>(null)
   const limits = shallowRef<LimitsSummary | null>(null)
 
-  /** A `silent` load leaves the page as it is until the answers are there. */
+  /** A `silent` load shows no loading state. */
   function loadStatus({ silent = false } = {}): Promise<boolean> {
     return silent ? sidecar.refresh({ tellFailure: true }) : sidecar.load()
   }
@@ -38,7 +38,7 @@ export function useHomeStatus() {
     const [health, hhAccounts] = await Promise.all([
       client.health(),
       client.hhAccounts().catch(() => []),
-      catchUpWithSignIn(client),
+      checkSignInOutcome(client),
     ])
     return { health, hhAccounts }
   }
@@ -74,7 +74,7 @@ export function useHomeStatus() {
   )
   onMounted(() => {
     void loadStatus()
-    // After the load has begun: the run store must hear of a new sidecar before this page asks for it.
+    // Subscribed after the load has started, so that the run store hears of a new sidecar first.
     const stop = window.desktop?.onSidecarEvent(({ state }) => {
       if (state === 'ready' && sidecar.error) void loadStatus()
     })

@@ -5,8 +5,8 @@ import { numberText } from '@shared/utils/localeText'
 import { oneLine } from '@shared/utils/oneLine'
 
 /**
- * One line that says how a board's search is narrowed. The names of codes stay Russian in both languages; a code
- * without a name is shown as it is.
+ * One-line summaries of each board's filters. Labels of codes are Russian in both languages; a code without a label
+ * is shown as it is.
  */
 
 type Names = Readonly<Record<string, string>>
@@ -47,10 +47,10 @@ const pieces = (value: unknown, separator: RegExp): string[] =>
         .filter(Boolean)
     : []
 const commaItems = (value: unknown) => pieces(value, /,/)
-/** LinkedIn's lists are typed with commas or line by line. */
+/** Splits a list of the LinkedIn filters, which users separate with commas or line breaks. */
 export const csvItems = (value: unknown): string[] => pieces(value, /[,\n]/)
 
-/** `excluded` counts companies; null when the list of the web account didn't load. */
+/** `excluded` is the number of excluded companies, or null when the list of the web account failed to load. */
 export function hhFiltersSummary(filters: HhFilters, excluded: number | null): string {
   const formats = named(csvToSet(filters.work_format), WORK_FORMAT_RU)
   const words = commaItems(filters.exclude_keywords).length + commaItems(filters.description_keywords).length
@@ -66,7 +66,7 @@ export function hhFiltersSummary(filters: HhFilters, excluded: number | null): s
   )
 }
 
-/** How many companies the lists exclude together: letter case and blanks make no difference. */
+/** Returns the number of different companies in all lists, ignoring letter case and extra spaces. */
 export function countCompanies(...lists: readonly string[][]): number {
   const names = lists.flat().map((name) => oneLine(name).toLocaleLowerCase())
   return new Set(names.filter(Boolean)).size

@@ -1,9 +1,9 @@
 import { PLATFORM_LABEL } from '@shared/constants/platforms'
 import { t } from '@shared/i18n'
 
-/** What the launch form offers, in the order in which it is offered. */
+/** Options of the launch form, in display order. */
 
-/** A page that has to pick a board by itself takes the first of these that is connected. */
+/** When the page has to choose a board, it takes the first connected one. */
 export const PLATFORM_OPTIONS = [
   {
     value: 'hh',
@@ -28,7 +28,7 @@ export const PLATFORM_OPTIONS = [
   },
 ] as const
 
-/** The pauses between applications. */
+/** How long the pauses between applications are. */
 export const SPEED_OPTS = [
   {
     value: 'careful',
@@ -62,5 +62,5 @@ export const SPEED_OPTS = [
 export const speedLabel = (speed: string | undefined): string | undefined =>
   SPEED_OPTS.find(({ value }) => value === speed)?.label
 
-/** By the schedule's day numbers: 0 is Monday. */
+/** By the day numbers of the schedule: 0 is Monday. */
 export const weekdayLabels = () => [t('Пн'), t('Вт'), t('Ср'), t('Чт'), t('Пт'), t('Сб'), t('Вс')]

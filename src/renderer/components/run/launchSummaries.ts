@@ -6,7 +6,7 @@ import { t } from '@shared/i18n'
 import type { ResumeStatus } from '../../../bridge/channels'
 import { speedLabel } from './launchOptions'
 
-/** Lines that say how the next run is set up. */
+/** One-line summaries of the launch settings. */
 
 export function paceSummary({ speed, random_skip: skips, show_browser: shown }: RunSettings): string {
   return [
@@ -29,9 +29,9 @@ export function externalSummary(
 interface Launch {
   form: LaunchForm
   account: HhAccount | undefined
-  /** The LinkedIn check without sending. */
+  /** A LinkedIn run that only fills in the forms. */
   check: boolean
-  /** Vacancies are shown first. */
+  /** The user will choose from the vacancies first. */
   review: boolean
   speed: string
 }

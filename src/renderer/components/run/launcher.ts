@@ -21,8 +21,9 @@ function createLauncher() {
 }
 
 /**
- * What one visit of the launch page knows beside the run store: the boards' sign-ins and the settings that the sidecar
- * keeps for them. It reads them when the page opens, and a board's own whenever that board is chosen.
+ * Creates the state of the launch page that the run store doesn't keep: the sign-ins of the boards and the settings
+ * that the sidecar stores for them. It is loaded when the page opens, and a board's own part whenever that board is
+ * chosen.
  */
 export function provideLauncher(): Launcher {
   const store = useRunStore()
@@ -44,7 +45,7 @@ export function provideLauncher(): Launcher {
   return launcher
 }
 
-/** The same for every part of the page. */
+/** Returns that state in any component of the launch page. */
 export function useLauncher(): Launcher {
   const launcher = inject(LAUNCHER)
   if (!launcher) throw new Error('This part belongs to the launch page.')

@@ -3,14 +3,14 @@ import type { RunResult } from '@/stores/run'
 import { t } from '@shared/i18n'
 import { pluralRu } from '@shared/utils/pluralRu'
 
-/** What a run has done so far, or did. */
+/** The counters of a running or finished run. */
 type Counters = Partial<RunResult>
 
-/** A LinkedIn run that only tries the forms. */
+/** True for a LinkedIn run that fills in the forms and sends nothing. */
 export const isCheckRun = (platform: PlatformKey, counters: Counters | null) =>
   platform === 'linkedin' && counters?.check_mode === true
 
-/** The numbers of a run, each with its name. */
+/** Returns the counters with their labels. */
 export function runFigures(counters: Counters, check: boolean): { name: string; value: number }[] {
   const { applied = 0, skipped = 0, errors = 0, already_applied: already } = counters
   const done = check

@@ -3,7 +3,7 @@ import { t } from '@shared/i18n'
 import { linkedinFiltersSummary } from './filterSummaries'
 import { speedLabel } from './launchOptions'
 
-/** What the runs of a LinkedIn schedule do, in words. A stored schedule may lack any of it. */
+/** Texts about the parameters of a LinkedIn schedule. Any parameter may be missing. */
 type Params = Partial<ApplyParams> | null | undefined
 
 const filtersOf = (params: Params) => params?.filters as Partial<LinkedInFilters> | undefined
@@ -16,7 +16,7 @@ export function scheduleFiltersText(params: Params): string {
 export const scheduleResumeName = (params: Params): string =>
   params?.resume_path?.split(/[/\\]/).at(-1) || t('Файл не задан: проверим выбранное резюме в анкете')
 
-/** The rest, line by line. */
+/** Returns a line for each remaining parameter. */
 export function scheduleFilterDetails(params: Params): string[] {
   if (!params) return []
   const { exclude_keywords: words, blacklisted_companies: companies } = filtersOf(params) ?? {}

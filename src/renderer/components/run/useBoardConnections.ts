@@ -7,7 +7,7 @@ import { t } from '@shared/i18n'
 import { PLATFORM_OPTIONS } from './launchOptions'
 import type { useHhAccountSettings } from './useHhAccountSettings'
 
-/** Which job boards the sidecar is signed in to, with the HH accounts and the blacklist of the web account. */
+/** The job boards on which the sidecar is signed in, the HH accounts, and the blacklist of the web account. */
 export function useBoardConnections(accounts: ReturnType<typeof useHhAccountSettings>) {
   const store = useRunStore()
   const toast = useToast()
@@ -53,7 +53,7 @@ export function useBoardConnections(accounts: ReturnType<typeof useHhAccountSett
   })
 }
 
-/** A sidecar that has just started may miss the first question. */
+/** Tries twice, because a sidecar that has just started may miss the first request. */
 async function healthWithRetry(client: SidecarClient): Promise<SidecarHealth> {
   return client.health().catch(() => client.health())
 }

@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, ref } from 'vue'
 
-/** The time since then: minutes and seconds, with the hours before them once there are any. */
+/** Returns the time since the start as "05:12", or "1:05:12" after the first hour. */
 export function useElapsedTime(startedAtMs: () => number | null) {
   const nowMs = ref(Date.now())
   const timer = setInterval(() => (nowMs.value = Date.now()), 1000)

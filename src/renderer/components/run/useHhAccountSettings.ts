@@ -13,8 +13,8 @@ const letterOf = (account: HhAccount): Letter<HhCoverLetterMode> => ({
 })
 
 /**
- * What the sidecar keeps for each HH account. Every setting is stored by itself, for the account that was active
- * when its save began.
+ * Settings that the sidecar stores for each HH account. Each one is saved separately, for the account that was
+ * active when its save started.
  */
 export function useHhAccountSettings() {
   const store = useRunStore()
@@ -37,12 +37,12 @@ export function useHhAccountSettings() {
   const labelDirty = computed(() => oneLine(label.value) !== (active.value?.label ?? ''))
   const questionnaireSaving = ref(false)
 
-  /** No start and no other switch goes past a change that is under way. */
+  /** True while a change is being saved. Starting a run or switching the account has to wait. */
   const saving = computed(
     () => switching.value || letter.saving || blacklistSaving.value || labelSaving.value,
   )
 
-  // Without an account the launch form has a switch of its own for this.
+  // Without an HH account, the launch form has a switch for this.
   watch(
     () => active.value && letter.mode,
     (mode) => {
@@ -62,7 +62,7 @@ export function useHhAccountSettings() {
     label.value = account?.label ?? ''
   }
 
-  /** They are read once in a visit, so there are no edits yet that they could undo. */
+  /** The accounts are read once per visit, so this overwrites no edits. */
   function showAccounts(read: HhAccount[]): void {
     accounts.value = read
     fillForm(active.value)
@@ -126,7 +126,7 @@ export function useHhAccountSettings() {
     return saved
   }
 
-  /** `settled` is called once, whatever comes of it. */
+  /** Calls `settled` exactly once, after a success or a failure. */
   async function saveHhBlacklist(companies = blacklist.value, settled = () => {}): Promise<void> {
     const id = active.value?.id
     if (id === undefined) toast.error(t('Сначала подключи HH-аккаунт.'))
@@ -139,7 +139,7 @@ export function useHhAccountSettings() {
     } catch (error) {
       toast.error(blacklistFailure(error instanceof SidecarRequestError ? error.message : ''))
     } finally {
-      // The list as it is stored now, after a failure the former one.
+      // After a failure, this shows the previous list again.
       if (active.value?.id === id) blacklist.value = [...(active.value.blacklisted_companies ?? [])]
       blacklistSaving.value = false
       settled()

@@ -13,17 +13,20 @@ interface Settings {
   linkedInLetter: ReturnType<typeof useLinkedInLetter>
 }
 
-/** Whether and how the launch form starts its work. The run store does the starting. */
+/** The start button of the launch form: when it is enabled, and what it starts. */
 export function useLaunch({ boards, accounts, linkedInLetter }: Settings) {
   const store = useRunStore()
   const toast = useToast()
 
   const reviewMode = ref(false)
   const submitting = ref(false)
-  /** From the press until the store has answered, what the start belongs to stays as it is. */
+  /**
+   * True from the click until the store has answered. The board, the account and the resume can't be changed
+   * meanwhile.
+   */
   const locked = computed(() => submitting.value || store.starting)
 
-  /** A start has shown that the HH filters were never read; otherwise nobody needs to wait for them. */
+  /** HH filters usually load in time. Their state matters only after a start has failed because of them. */
   const hhFiltersMissed = ref(false)
   const filterHydration = computed(() => {
     const state = store.platformFiltersState[store.form.platform]
@@ -63,12 +66,12 @@ export function useLaunch({ boards, accounts, linkedInLetter }: Settings) {
     if (!canStart.value) return
     submitting.value = true
     try {
-      // The search stays open for edits while its letter is being stored.
+      // The query can be edited while the letter is being saved, so check it again.
       if (!(await saveLetter()) || !hasSearch.value) return
       const result = await (reviewMode.value ? collect() : store.startApply())
       if (result.ok) return
       if (store.form.platform === 'hh' && result.error === 'filters_unavailable') hhFiltersMissed.value = true
-      complain(result)
+      showError(result)
     } finally {
       submitting.value = false
     }
@@ -86,7 +89,7 @@ export function useLaunch({ boards, accounts, linkedInLetter }: Settings) {
 
   async function collect(): Promise<StartResult> {
     const { query, targetVacancies, platform } = store.form
-    // A collection carries no pace of its own: the sidecar takes the one that it was last given.
+    // The collect request has no pace settings: the sidecar uses the ones it stored last.
     await store.persistRunSettings()
     return store.reviewCollect({
       query: query.trim(),
@@ -95,19 +98,19 @@ export function useLaunch({ boards, accounts, linkedInLetter }: Settings) {
     })
   }
 
-  /** Applies again to one vacancy whose questions have been answered. */
+  /** Applies again to a vacancy whose questions the user has answered. */
   async function retryLinkedInAnswers(url: string, check: boolean): Promise<void> {
     if (!applicationUrl(url) || store.running || locked.value || store.hasScheduledTasks) return
     reviewMode.value = false
     submitting.value = true
     try {
-      if (await saveLinkedInLetter()) complain(await store.retryLinkedInVacancy(url, check))
+      if (await saveLinkedInLetter()) showError(await store.retryLinkedInVacancy(url, check))
     } finally {
       submitting.value = false
     }
   }
 
-  function complain(result: StartResult): void {
+  function showError(result: StartResult): void {
     if (!result.ok && result.error !== 'starting') {
       toast.error(runStartError(store.form.platform, result.error))
     }

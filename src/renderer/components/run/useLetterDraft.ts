@@ -5,22 +5,22 @@ import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 
 interface Options<Mode extends string> {
-  /** Names the board or account whose letter it is; undefined as long as that isn't known. */
+  /** Identifies the board or account of the letter; undefined while it isn't known. */
   key: () => string | undefined
-  /** What the sidecar has stored; undefined until that has been read. */
+  /** The letter that the sidecar has stored; undefined until it has been read. */
   stored: () => Letter<Mode> | undefined
   firstMode: Mode
 }
 
 interface Save<Mode extends string> {
-  /** Writes the letter, and changes what `stored` returns. */
+  /** Saves the letter in the sidecar and updates what `stored` returns. */
   send: (client: SidecarClient, letter: Letter<Mode>) => Promise<void>
   failure: string
 }
 
 const isSame = (one: Letter, other: Letter) => one.mode === other.mode && one.text === other.text
 
-/** The form of a cover letter. What the user edits stays in the run store's memory until it is saved. */
+/** State of a cover letter form. Unsaved edits are kept in the run store, so they survive leaving the page. */
 export function useLetterDraft<Mode extends string>({ key, stored, firstMode }: Options<Mode>) {
   const store = useRunStore()
   const toast = useToast()
@@ -40,7 +40,7 @@ export function useLetterDraft<Mode extends string>({ key, stored, firstMode }: 
   const dirty = computed(() => draft.value !== undefined)
   const ready = computed(() => mode.value !== 'fixed' || text.value.trim() !== '')
 
-  // An edit that was taken back is none.
+  // Drops a draft that equals the stored letter.
   watch(
     [draft, stored],
     ([edited, saved]) => {
@@ -49,7 +49,7 @@ export function useLetterDraft<Mode extends string>({ key, stored, firstMode }: 
     { immediate: true, flush: 'sync' },
   )
 
-  /** Returns true when the letter is stored; otherwise the user has been told why not. */
+  /** Returns true when the letter was saved. On a failure it shows a message and returns false. */
   async function save({ send, failure }: Save<Mode>): Promise<boolean> {
     if (saving.value) return false
     if (!ready.value) {
@@ -64,7 +64,7 @@ export function useLetterDraft<Mode extends string>({ key, stored, firstMode }: 
       const client = await store.init()
       if (!client) return false
       await send(client, sent)
-      // What was typed meanwhile stays.
+      // Keeps the draft if the user has changed it during the save.
       if (owner !== undefined && drafts.get(owner) === edited) drafts.delete(owner)
       return true
     } catch {

@@ -15,7 +15,7 @@ const letterOf = ({ mode, fixed_cover_letter: text }: Partial<LinkedInCoverSetti
   text: typeof text === 'string' ? text : '',
 })
 
-/** How LinkedIn applications get their cover letter. */
+/** The cover letter settings for LinkedIn. */
 export function useLinkedInLetter() {
   const store = useRunStore()
   const toast = useToast()
@@ -33,7 +33,7 @@ export function useLinkedInLetter() {
     store.boardLetters.linkedin = value.mode !== 'off'
   }
 
-  /** A letter that can't be read leaves the form as it is. */
+  /** A failed read is ignored and leaves the form as it is. */
   async function loadLinkedinCoverSettings(): Promise<void> {
     const isCurrent = latest.begin()
     try {
@@ -41,14 +41,14 @@ export function useLinkedInLetter() {
       const settings = await client?.linkedinCoverLetter()
       if (settings && isCurrent()) takeStored(letterOf(settings))
     } catch {
-      // The start saves the letter when it was edited, and tells what fails then.
+      // A start saves an edited letter first and reports a failure then.
     }
   }
 
   async function saveLinkedinCoverSettings(showSuccess = true): Promise<boolean> {
     const saved = await letter.save({
       send: async (client, sent) => {
-        // An answer to an earlier read must not undo what is stored now.
+        // A read that started before this save would show the old letter.
         latest.cancel()
         await client.saveLinkedinCoverLetter({ mode: sent.mode, fixed_cover_letter: sent.text })
         takeStored(sent)

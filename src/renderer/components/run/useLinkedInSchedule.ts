@@ -16,9 +16,9 @@ import {
 } from './scheduleRules'
 
 /**
- * The weekly LinkedIn run that the sidecar starts by itself. It keeps the parameters that it was switched on with;
- * those of the launch form replace them only when the user asks. What really sends applications is stored only after
- * the user has confirmed exactly that.
+ * The schedule by which the sidecar starts a weekly LinkedIn run. It has its own copy of the run parameters, which
+ * the launch form replaces only on request. A schedule that really sends applications is saved only after the user
+ * has confirmed exactly that schedule.
  */
 export function useLinkedInSchedule() {
   const store = useRunStore()
@@ -26,11 +26,11 @@ export function useLinkedInSchedule() {
   const latest = useLatest()
 
   const edited = ref<ScheduleTimes>({ ...DEFAULT_SCHEDULE })
-  /** As the sidecar last confirmed it. */
+  /** The schedule that the sidecar last confirmed. */
   const saved = shallowRef<LinkedInSchedule>()
   const loading = ref(false)
   const saving = ref(false)
-  /** The last read or save failed: nobody knows what is stored. */
+  /** The last read or save failed, so the stored schedule is unknown. */
   const unconfirmed = ref(false)
   const takesForm = ref(false)
   const confirmation = ref('')
@@ -74,7 +74,7 @@ export function useLinkedInSchedule() {
       (!edited.value.enabled || (complete.value && (!sends.value || confirmed.value))),
   )
 
-  /** Takes over what the sidecar has stored; edits and their confirmation are over. */
+  /** Shows a stored schedule. Edits and their confirmation are dropped. */
   function show(stored: LinkedInSchedule): void {
     const times = readScheduleTimes(stored)
     edited.value = times
@@ -83,7 +83,7 @@ export function useLinkedInSchedule() {
     confirmation.value = ''
   }
 
-  /** Fails when the sidecar was replaced meanwhile: the new one may have stored something else. */
+  /** Throws when the sidecar was restarted during the request: the new one may have another schedule. */
   async function ask(call: (client: SidecarClient) => Promise<LinkedInSchedule>): Promise<LinkedInSchedule> {
     const client = await store.init()
     if (!client) throw new Error('no sidecar')
@@ -123,7 +123,8 @@ export function useLinkedInSchedule() {
       if (!isCurrent()) return false
       if (!Array.isArray(stored.days)) throw new Error('malformed answer')
       if (snapshot.value === sent) show(stored)
-      // Edited meanwhile: the edits stay and are compared with what is stored now.
+      // The user has edited the schedule during the save: the edits stay and are compared with the new stored
+      // version.
       else saved.value = { ...stored, days: inOrder(stored.days) }
       toast.success(
         stored.enabled
@@ -144,7 +145,7 @@ export function useLinkedInSchedule() {
     }
   }
 
-  /** Holds for this very schedule: any change of it asks again. */
+  /** Confirms this exact schedule. Any later change needs a new confirmation. */
   function confirmSchedule(yes: boolean): void {
     confirmation.value = yes ? snapshot.value : ''
   }

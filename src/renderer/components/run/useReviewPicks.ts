@@ -3,13 +3,13 @@ import { runStartError } from '@/lib/runMessages'
 import { useRunStore } from '@/stores/run'
 import { useToast } from '@shared/composables/useToast'
 
-/** Which of the collected vacancies to apply to. */
+/** The vacancies of the review queue that the user has ticked. */
 export function useReviewPicks() {
   const store = useRunStore()
   const toast = useToast()
   const picked = ref<ReadonlySet<string>>(new Set())
 
-  // A new queue begins with everything picked. One that was there before the page has lost its picks.
+  // In a new queue, all vacancies are ticked. After leaving the page and coming back, none are.
   watch(
     () => store.review.items,
     (items) => (picked.value = new Set(items.map(({ vid }) => vid))),

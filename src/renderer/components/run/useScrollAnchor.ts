@@ -1,8 +1,8 @@
 import { onScopeDispose, type Ref, watch } from 'vue'
 
 /**
- * Keeps an element where it is in the window while something above it grows or shrinks, as long as the user works in
- * it. The browser does so by itself only when the page is scrolled far enough.
+ * Keeps an element at its place in the window while something above it changes its height, as long as the focus is
+ * in the element. Browsers do this only on a page that is scrolled far enough.
  */
 export function useScrollAnchor(
   element: Readonly<Ref<HTMLElement | null>>,

@@ -2,7 +2,7 @@ import { useRunStore } from '@/stores/run'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 
-/** Stops the single run or the collection, and says so in the words for what was stopped. */
+/** Returns a function that stops the single run or the search for vacancies and shows the given messages. */
 export function useStopRun() {
   const store = useRunStore()
   const toast = useToast()

@@ -12,7 +12,7 @@ import GlobalTaskDrawer from './GlobalTaskDrawer.vue'
 
 const store = useRunStore()
 let sidecar: ReturnType<typeof fakeSidecar>
-/** What the page's leave question got as its answer. */
+/** Answers the page's question about unsaved work. */
 let answer: (leave: boolean) => void
 
 const minute = (n: number) => new Date(Date.UTC(2026, 0, 1, 10, n)).toISOString()

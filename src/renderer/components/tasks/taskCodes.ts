@@ -17,7 +17,7 @@ export const STATE_LABEL: Words = {
   interrupted: () => t('Прервана'),
 }
 
-/** The step inside a state. */
+/** Labels of the steps within a state. */
 export const ENGINE_STATE_LABEL: Words = {
   running: () => t('Выполняется'),
   starting: () => t('Запускается'),
@@ -27,7 +27,7 @@ export const ENGINE_STATE_LABEL: Words = {
   finishing: () => t('Завершается'),
 }
 
-/** Why a task waits, or why it stopped. */
+/** Reasons for which a task waits or has stopped. */
 export const TASK_CODE_RU: Words = {
   quota_capacity: () => t('Лимит параллельных задач занят — запустим автоматически.'),
   server_run_active: () => t('На сервере уже идут отклики — задача запустится после их завершения.'),
@@ -74,7 +74,7 @@ export const TASK_CODE_RU: Words = {
   error: () => t('Задача остановилась из-за ошибки. Попробуй повторить.'),
 }
 
-/** The explanation of a code; one that has none stands for itself. */
+/** Returns the explanation of a code, or the code itself when there is none. */
 export function explainCode(platform: PlatformKey, code?: string | null): string {
   if (!code) return ''
   if (code === 'auth_required') {

@@ -8,21 +8,21 @@ import {
   taskNeedsAttention,
 } from '@/stores/run'
 
-/** At most this many finished tasks are listed. */
+/** The largest number of finished tasks in the list. */
 export const RECENT_TASK_LIMIT = 8
 
 export interface TaskGroups {
   active: SidecarTask[]
-  /** In the order in which they will start. */
+  /** In starting order. */
   queued: SidecarTask[]
-  /** Stopped until the user has done something. */
+  /** Stopped, and the user has to do something. */
   waiting: SidecarTask[]
   recent: SidecarTask[]
-  /** With those that are not listed any more. */
+  /** Includes those beyond the limit. */
   recentTotal: number
 }
 
-/** Where each task stands in the list; every task has one place. */
+/** Sorts the tasks into groups. Each task is in exactly one. */
 export function groupTasks(tasks: readonly SidecarTask[]): TaskGroups {
   const active = tasks.filter(isTaskActive)
   const queued = tasks
@@ -47,7 +47,7 @@ function recentTime({ finished_at: finished, updated_at: updated, timestamps }: 
 
 export type TaskTone = 'asking' | 'working' | 'queued' | 'done' | 'failed' | 'muted'
 
-/** What a card's colour tells. */
+/** Returns the tone that sets a card's colour. */
 export function toneOf(task: SidecarTask): TaskTone {
   if (taskNeedsAttention(task)) return 'asking'
   if (isTaskQueued(task)) return 'queued'
@@ -56,7 +56,7 @@ export function toneOf(task: SidecarTask): TaskTone {
   return task.state === 'failed' ? 'failed' : task.state === 'completed' ? 'done' : 'muted'
 }
 
-/** A LinkedIn run that stopped for want of the right resume goes on with another file, as a new task. */
+/** True for a LinkedIn run that stopped because of its resume and can be continued with another file. */
 export function isRecoverable(task: SidecarTask): boolean {
   const lacksResume = task.error === 'resume_needed' || task.result?.stop_reason === 'resume_needed'
   return task.platform === 'linkedin' && task.kind === 'apply' && lacksResume && isTaskRetryable(task)

@@ -7,11 +7,11 @@ import { wordsOf } from '@shared/utils/wordsOf'
 import { ENGINE_STATE_LABEL, explainCode, STATE_LABEL } from './taskCodes'
 import { networkingTitle, taskParams, writtenText } from './taskParams'
 
-/** What a task's card says, line by line. An empty text means that the line is left out. */
+/** The texts of a task's card. For an empty one, the card leaves the line out. */
 
 type Counters = Record<string, unknown>
 
-/** A LinkedIn run that fills the forms in and sends nothing. */
+/** True for a LinkedIn run that fills in the forms and sends nothing. */
 const isCheck = (task: SidecarTask) =>
   task.platform === 'linkedin' && taskParams(task).easy_apply_dry_run === true
 
@@ -21,7 +21,7 @@ export function titleOf(task: SidecarTask): string {
   return isCheck(task) ? t('Проверка без отправки · {p0}', { p0: query }) : query
 }
 
-/** How much the task is meant to do. */
+/** Returns the target of a task, such as "20 вакансий". */
 export function targetLabel(task: SidecarTask): string {
   const { mode, limit, target_vacancies: target } = taskParams(task)
   if (task.kind === 'networking') {
@@ -40,7 +40,7 @@ export function stateLabel(task: SidecarTask): string {
   return wordsOf(STATE_LABEL, state) ?? state
 }
 
-/** What the task asks of its user. The sidecar words it for the case at hand. */
+/** Returns what the user has to do. The sidecar usually sends a text for that. */
 export function attentionOf({ attention, platform }: SidecarTask): string {
   if (!attention || typeof attention === 'string') return attention ?? ''
   const { type, message, detail, title } = attention
@@ -51,7 +51,7 @@ export function attentionOf({ attention, platform }: SidecarTask): string {
   )
 }
 
-/** Why a task waits, or what became of it. */
+/** Returns why a task waits or has stopped. */
 export function issueOf(task: SidecarTask): string {
   if (isTaskRecovered(task)) {
     return t('Задача восстановлена с новым резюме — продолжение идёт отдельной задачей.')

@@ -1,9 +1,12 @@
 import { onScopeDispose, readonly, type Ref, ref, watch } from 'vue'
 
-/** So many cards are drawn without anybody noticing that it takes time. */
+/** Rendering this many cards takes less than a frame. */
 const PER_FRAME = 30
 
-/** How much of a list to draw: the first entries at once, the others frame by frame, so that the window never stops. */
+/**
+ * Returns how many entries of a long list to render. The number grows with each frame, so that the window stays
+ * responsive.
+ */
 export function useGradualCount(total: () => number): Readonly<Ref<number>> {
   const count = ref(PER_FRAME)
   let frame = 0

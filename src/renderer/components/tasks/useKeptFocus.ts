@@ -1,8 +1,8 @@
 import { type Ref, watch, type WatchSource } from 'vue'
 
 /**
- * Keeps the focus in a list whose entries move and change: a moved entry drops it, and a pressed button often goes
- * with the state that it changed. The focus then stays with the entry, which must be able to take it.
+ * Restores the focus in a list whose entries move and change. Moving an entry drops the focus, and a clicked button
+ * often disappears with the state that it changed. The focus then goes to the entry, which needs a `tabindex`.
  */
 export function useKeptFocus(list: Ref<HTMLElement | null>, entry: string, changes: WatchSource): void {
   let focused: HTMLElement | null = null

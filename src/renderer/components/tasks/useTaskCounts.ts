@@ -8,17 +8,17 @@ export interface TaskCounts {
   kind: SidecarTask['kind']
   active: number
   queued: number
-  /** A run that the sidecar reports without a task of its own. */
+  /** True while a run goes on that has no task. */
   legacy: boolean
 }
 
-/** The line that names how many tasks need the user. */
+/** Returns "2 задачи требуют действия". */
 export function askingTasksText(n: number): string {
   const need = pluralRu(n, t('задача требует'), t('задачи требуют'), t('задач требуют'))
   return t('{p0} {p1} действия', { p0: n, p1: need })
 }
 
-/** One line about many tasks: those that need the user come first. */
+/** Summarizes tasks in one line. Those that need the user come first. */
 export function tasksSummary(tasks: readonly SidecarTask[]): { text: string; asking: boolean } {
   if (useRunStore().sidecarAway) return { text: t('Нет связи с движком'), asking: false }
   const asking = tasks.filter(taskNeedsAttention).length
@@ -30,8 +30,8 @@ export function tasksSummary(tasks: readonly SidecarTask[]): { text: string; ask
 }
 
 /**
- * How many tasks run, wait and need the user, as the sidebar shows them. Tasks change with every step of a run, these
- * numbers seldom: each stands for itself, so that only its own change draws anything.
+ * The numbers of tasks in the sidebar. Tasks change with every step of a run, their numbers rarely: each number is
+ * a ref of its own, so that only its change renders anything.
  */
 export function useTaskCounts() {
   const store = useRunStore()

@@ -3,15 +3,15 @@ import { TaskNotificationTracker } from '@/lib/taskNotifications'
 import { useRunStore } from '@/stores/run'
 
 /**
- * Tells the user of changes in their tasks, wherever they are, as long as the signed-in frame is there. `onClick`
- * is called when they follow such a notification back into the window.
+ * Shows system notifications about changes of tasks while the user is signed in. Calls `onClick` when the user
+ * clicks one.
  */
 export function useTaskNotifications(signedIn: () => boolean, onClick: () => void): void {
   const store = useRunStore()
   const tracker = new TaskNotificationTracker()
   let unsubscribe: (() => void) | undefined
 
-  // What was loaded behind the sign-in page is no news.
+  // Tasks that were loaded before the sign-in are not news.
   watch(signedIn, (now) => (now ? tracker.seed(store.tasks) : tracker.reset()))
   watch(
     () => store.tasks,

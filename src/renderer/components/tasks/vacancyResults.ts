@@ -34,13 +34,13 @@ export interface VacancyRow {
   title: string
   url: string
   label: string
-  /** The user has to fill in the employer's own form. */
+  /** The user has to fill in a form on the employer's site. */
   manual: boolean
-  /** LinkedIn never confirmed the application, so no other one goes out until the user has looked. */
+  /** LinkedIn didn't confirm the application. No other one is sent until the user has checked. */
   unconfirmed: boolean
 }
 
-/** What a run did at each vacancy. `unblocked` holds the addresses that the user has freed since. */
+/** Returns a row for each vacancy of a run. `unblocked` has the addresses that the user has unblocked since. */
 export function vacancyRows(results: unknown, unblocked: ReadonlySet<string>): VacancyRow[] {
   if (!Array.isArray(results)) return []
   return results.slice(0, MAX_RESULTS).flatMap((result: unknown) => {

@@ -2,10 +2,10 @@ import type { SidecarInfo } from '../../../bridge/channels'
 import type { SidecarStreamEvent } from './connectionRecords'
 import { openEventStream } from './openEventStream'
 
-/** The studio's and the answers' calls must not leave their forms locked; everything else may take its time. */
+/** Forms of the writing studio and of the LinkedIn answers are disabled during these requests. */
 const WRITING_TIMEOUT_MS = 15_000
 
-/** An answer outside 2xx. Its message is the sidecar's machine code, or a fallback text when there was none. */
+/** An answer with a status outside 2xx. Its message is the sidecar's code, or a general text without one. */
 export class SidecarRequestError extends Error {
   override readonly name = 'SidecarRequestError'
 
@@ -17,7 +17,7 @@ export class SidecarRequestError extends Error {
   }
 }
 
-/** The sidecar keeps its account as long as it has unfinished tasks. */
+/** True when the sidecar refused to change accounts because tasks are unfinished. */
 export function isTasksUnfinished(error: unknown): boolean {
   return error instanceof SidecarRequestError && error.status === 409 && error.message === 'tasks_unfinished'
 }
@@ -30,8 +30,8 @@ export interface SidecarRequestInit {
 }
 
 /**
- * HTTP and the event stream of one running sidecar. It never retries: a restarted sidecar has a new port and
- * token, and needs a new object. A call that got no answer at all fails with the transport's own error.
+ * HTTP requests and the event stream of one running sidecar. Requests are not repeated: a restarted sidecar has a
+ * new port and token, and needs a new object. A request without any answer throws the error of `fetch`.
  */
 export class SidecarTransport {
   readonly baseUrl: string
@@ -73,7 +73,7 @@ export class SidecarTransport {
   }
 
   /**
-   * Opens the event stream; the answer closes it for good. A broken stream is opened again: each break calls
+   * Opens the event stream and returns a function that closes it. A broken stream is opened again: each break calls
    * `onError`, each opening `onOpen`.
    */
   events(
@@ -85,7 +85,7 @@ export class SidecarTransport {
       try {
         onEvent(JSON.parse(data) as SidecarStreamEvent)
       } catch {
-        // A broken message, or a listener's own fault, must not end the stream.
+        // Neither an invalid message nor an error in a listener may end the stream.
       }
     }
     const url = `${this.baseUrl}/events?token=${encodeURIComponent(this.info.token)}`
@@ -93,7 +93,7 @@ export class SidecarTransport {
   }
 }
 
-/** The code of a refusal: `detail`, or `detail.error`. */
+/** Returns the code of a refusal: `detail`, or `detail.error`. */
 function errorCode(body: string): string | undefined {
   let answer: unknown
   try {

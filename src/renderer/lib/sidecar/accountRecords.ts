@@ -1,4 +1,4 @@
-/** The job-board accounts that the sidecar keeps. */
+/** Records about the sidecar's job-board accounts. */
 
 export interface PlatformLoginStatus {
   /** The sign-in window is still open. */
@@ -7,7 +7,7 @@ export interface PlatformLoginStatus {
   last?: { ok: boolean; error?: string } | null
 }
 
-/** "server": as the user's settings on the service say. */
+/** "server" uses the letter settings of the user's web account. */
 export type HhCoverLetterMode = 'server' | 'fixed' | 'off'
 
 /** An HH account for local runs. */

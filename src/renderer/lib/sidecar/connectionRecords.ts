@@ -1,9 +1,9 @@
-/** What the sidecar tells about itself, and the messages of its event stream. */
+/** Records about the sidecar itself, and the messages of its event stream. */
 import type { RawTask } from './runRecords'
 
 export interface SidecarHealth {
   ok?: boolean
-  /** A run is going on. */
+  /** True while a run is in progress. */
   running?: boolean
   /** "saved" while the sidecar keeps a signed-in browser session for that board. */
   hh_session?: string
@@ -15,7 +15,7 @@ export interface SidecarHealth {
   resumable?: boolean
 }
 
-/** The service's sign-in token as the sidecar holds it now. */
+/** The service's sign-in token that the sidecar uses. */
 export interface SidecarAuthSession {
   has_token?: boolean
   user_id?: number | string | null
@@ -47,7 +47,7 @@ export interface RunAttentionEvent extends RunEvent {
   type: 'captcha' | 'manual_submit'
 }
 
-/** One message of the event stream. A newer sidecar may send other types: they reach every listener too. */
+/** A message of the event stream. Newer sidecars may send other types; listeners get them too. */
 export type SidecarStreamEvent =
   | { type: 'task_update'; task: RawTask }
   | RunProgressEvent

@@ -1,4 +1,4 @@
-/** What the sidecar keeps for LinkedIn: profile tools, schedule, letters, networking, and answers to application forms. */
+/** Records of the sidecar's LinkedIn features: profile tools, schedule, letters, networking, and answers to forms. */
 import type { ApplyParams } from './runRecords'
 
 /** `error`: "empty", "auth_required", "network", "run_active", or a missing session's code. */
@@ -59,7 +59,7 @@ export interface ProfileLanguageEntry {
 
 export interface ProfileAddPayload {
   confirmed: true
-  /** Walk the forms and save nothing. */
+  /** Fill in the forms without saving anything. */
   dry_run: boolean
   experience: ProfileExperienceEntry[]
   education: ProfileEducationEntry[]
@@ -156,13 +156,13 @@ export interface NetworkingContactPatch {
   bump?: string
 }
 
-/** What the user found out about a message whose sending was uncertain. */
+/** What the user found out about a message that may not have been sent. */
 export type NetworkingOutcome = 'sent' | 'not_sent' | 'stop'
 
-/** The account that the answers belong to; only compared, and sent back unchanged. */
+/** The account to which the answers belong. Only compare it, and send it back unchanged. */
 export type AnswerOwner = number | string
 
-/** What the caller of a write saw: the write is refused when owner or revision has moved on. */
+/** What the caller has read. The write is refused when the owner or the revision has changed since. */
 export interface WriteGuard {
   expected_owner_id: AnswerOwner
   expected_revision: number
@@ -192,7 +192,7 @@ export interface AnswerOption {
 
 export type LinkedInAnswer = string | boolean | null
 
-/** A question on which an application stopped. */
+/** A question at which an application stopped. */
 export interface LinkedInScreeningQuestion {
   id: number | string
   vacancy_url: string
@@ -232,7 +232,7 @@ export interface LinkedInAnswerHub {
   saved_answers: SavedLinkedInAnswer[]
 }
 
-/** What happened to one vacancy of a run. */
+/** The outcome of a run for one vacancy. */
 export interface LinkedInVacancyResult {
   title: string
   url: string

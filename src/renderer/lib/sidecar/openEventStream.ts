@@ -1,20 +1,20 @@
 const RETRY_MS = 1000
-/** How long messages may hold up the drawing of a frame. */
+/** How long messages may be handled before the window can render. */
 const BUDGET_MS = 8
 
 interface StreamCallbacks {
   onMessage: (data: string) => void
-  /** Every break of the stream, and every failed try to open it again. */
+  /** Called at each break of the stream and after each failed attempt to open it. */
   onError: () => void
-  /** Every opening, those after a break included. */
+  /** Called whenever the stream opens, also after a break. */
   onOpen: () => void
 }
 
 /**
- * Opens a stream of server-sent events, and opens it again after a break; the answer closes it for good.
+ * Opens a stream of server-sent events, and opens it again after a break. Returns a function that closes it.
  *
- * The browser's own `EventSource` hands over a burst as thousands of tasks that all go before the next frame. This
- * reader takes a burst in pieces, leaves what it can't show yet in the connection, and lets the window draw between.
+ * The browser's own `EventSource` delivers a burst as thousands of tasks that all run before the next frame. This
+ * function handles a burst in parts and lets the window render between them.
  */
 export function openEventStream(url: string, { onMessage, onError, onOpen }: StreamCallbacks): () => void {
   const closing = new AbortController()
@@ -34,7 +34,7 @@ export function openEventStream(url: string, { onMessage, onError, onOpen }: Str
       for (const message of messagesOf(decoder.decode(value, { stream: true }))) {
         if (signal.aborted) return
         onMessage(message)
-        // A hidden window draws nothing, and its timers are slow.
+        // A hidden window doesn't render, and its timers are slow.
         if (performance.now() - began < BUDGET_MS || document.hidden) continue
         await nextFrame()
         began = performance.now()
@@ -55,7 +55,7 @@ export function openEventStream(url: string, { onMessage, onError, onOpen }: Str
   return () => closing.abort()
 }
 
-/** Waits until the window has drawn. One that lies behind others may not do so for long. */
+/** Waits for the next frame, but not for long: a window behind others may not render. */
 function nextFrame(): Promise<void> {
   return new Promise((resolve) => {
     const timer = setTimeout(resolve, 100)
@@ -66,14 +66,14 @@ function nextFrame(): Promise<void> {
   })
 }
 
-/** Cuts the text of the stream, in whatever pieces it comes, into the data of its unnamed events. */
+/** Returns a parser that takes the stream's text in any pieces and returns the data of complete unnamed events. */
 export function createMessageParser(): (text: string) => string[] {
   let rest = ''
   let data: string[] = []
   let name = ''
   return (text) => {
     const messages: string[] = []
-    // A carriage return at the very end may be the first half of a line break.
+    // A carriage return at the end may be the first half of a line break.
     const lines = (rest + text).split(/\r\n|\n|\r(?!$)/)
     rest = lines.pop() ?? ''
     for (const line of lines) {

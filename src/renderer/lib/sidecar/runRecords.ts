@@ -1,4 +1,4 @@
-/** What the sidecar keeps and answers about runs: tasks, their parameters, filters, settings, the review queue. */
+/** Records about runs: tasks, their parameters, filters, settings, and the review queue. */
 import type { DescriptionSearchFilters } from '@shared/api'
 import type { PlatformKey } from '@shared/constants/platforms'
 
@@ -50,7 +50,7 @@ export interface RunSettings {
   show_browser: boolean
 }
 
-/** What a LinkedIn run may also carry. */
+/** Additional parameters of a LinkedIn run. */
 export interface LinkedInRunOptions {
   resume_path?: string
   external_apply?: true
@@ -78,7 +78,7 @@ export type NetworkingParams =
     }
   | { mode: 'execute'; dry_run: boolean }
 
-/** What a task wants from the user. */
+/** What the user has to do for a task. */
 export interface TaskAttention {
   /** A code such as "captcha" or "manual_submit". */
   type?: string
@@ -94,7 +94,7 @@ interface TaskTimes {
   finished_at?: string | null
 }
 
-/** A task of the sidecar's scheduler. It holds every field that the sidecar sends; these are the ones in use. */
+/** A task of the sidecar's scheduler. The sidecar sends more fields than are listed here. */
 export interface SidecarTask extends TaskTimes {
   task_id: string
   kind: 'apply' | 'networking'
@@ -112,13 +112,13 @@ export interface SidecarTask extends TaskTimes {
   error?: string | null
   /** The machine code of the reason why a queued task waits. */
   waiting_reason?: string | null
-  /** What the task was created with: the parameters, directly or under `params`. */
+  /** The parameters of the task, directly or under `params`. */
   payload: Record<string, unknown>
   /** Some sidecars put the times here instead. */
   timestamps?: TaskTimes | null
 }
 
-/** A task as it comes over the wire: only its id is certain. */
+/** A task as the sidecar sends it: only its id is certain. */
 export type RawTask = Partial<SidecarTask> & { task_id: string }
 
 export interface TaskList {
@@ -138,7 +138,7 @@ export interface TaskAnswer {
   error?: string
 }
 
-/** The answer of a start that may be refused: `error` is then a machine code. */
+/** The answer to a start. After a refusal, `error` is a code. */
 export interface StartAnswer {
   ok: boolean
   error?: string

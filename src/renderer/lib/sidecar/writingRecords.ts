@@ -1,4 +1,4 @@
-/** The documents of the LinkedIn writing studio, which the sidecar stores. */
+/** Records of the LinkedIn writing studio. The sidecar stores its documents. */
 
 export interface WritingSource {
   id: string
@@ -8,7 +8,9 @@ export interface WritingSource {
   text: string
 }
 
-/** What the author and the AI change. Contents are compared as JSON, so the order of the fields counts. */
+/**
+ * The part of a document that the user and the AI edit. It is compared as JSON, so the order of the fields matters.
+ */
 export interface WritingContent {
   format: 'article' | 'post'
   language: 'ru' | 'en'
@@ -31,7 +33,7 @@ export interface WritingDraft extends WritingContent {
   id: string
   owner_id: number
   schema_version: number
-  /** 0 while the sidecar has never confirmed the document. */
+  /** 0 until the sidecar has confirmed the document once. */
   revision: number
   reviewed_revision: number | null
   archived_at: string | null
@@ -63,7 +65,7 @@ export interface WritingVersionPage {
   owner_id: number
   versions: WritingVersion[]
   total: number
-  /** The document at the version asked for. */
+  /** The document in the requested version. */
   draft?: (Partial<WritingContent> & Pick<WritingContent, 'title' | 'body_markdown'>) | null
 }
 
@@ -79,7 +81,7 @@ export interface PublicationAttempt {
     | 'submitting'
     | 'prepared'
     | 'published'
-    /** Perhaps published, but not confirmed. */
+    /** It may have been published; there was no confirmation. */
     | 'unknown'
     | 'failed'
     | 'cancelled'

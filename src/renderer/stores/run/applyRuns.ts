@@ -9,10 +9,10 @@ import { claimStarting } from './startMark'
 import { hasScheduledTasks } from './taskMirror'
 import { createTask } from './taskRequests'
 
-/** `error` is a code that `runStartError` words; "starting" means that another start is under way. */
+/** `error` is a code for `runStartError`. "starting" means that another start is in progress. */
 export type StartResult = { ok: true; task_id?: string } | { ok: false; error: string }
 
-/** Starts a run with the launch form as it stands now. */
+/** Starts a run with the current values of the launch form. */
 export async function startApply(): Promise<StartResult> {
   const release = claimStarting()
   if (!release) return refused('starting')
@@ -44,7 +44,7 @@ async function startWithCopies(): Promise<StartResult> {
 
   await client.saveFilters(filters, platform).catch(() => {})
   if (!isCurrent()) return NOT_READY
-  // Written unread, they would replace the stored ones with defaults.
+  // Settings that were never read are defaults, which must not replace the stored ones.
   if (areSettingsRead()) await client.saveRunSettings(runSettings).catch(() => {})
   if (!isCurrent()) return NOT_READY
 
@@ -55,7 +55,7 @@ async function startWithCopies(): Promise<StartResult> {
   } catch (error) {
     const status = error instanceof SidecarRequestError ? error.status : undefined
     if (!isCurrent() || (status !== 409 && status !== 404)) return NOT_READY
-    // Only a sidecar from before the scheduler answers 404.
+    // Only an old sidecar without the task scheduler answers 404.
     return status === 404 ? startLegacyApply(client, params, isCurrent) : refused((error as Error).message)
   }
 }
@@ -74,7 +74,7 @@ async function startLegacyApply(
   return { ok: true }
 }
 
-/** Applies again to one vacancy, with the store's present filters, resume and letter. */
+/** Applies to one vacancy again, with the current filters, resume and letter. */
 export async function retryLinkedInVacancy(url: string, check: boolean): Promise<StartResult> {
   const query = applicationUrl(url)
   if (!query) return refused('invalid_url')

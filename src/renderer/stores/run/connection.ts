@@ -14,7 +14,7 @@ import type { SidecarInfo } from '../../../bridge/channels'
 import { state } from './runChannel'
 import { beginInEpoch, raiseStoreEpoch } from './storeEpoch'
 
-/** What the store does when the connection to the sidecar changes. This module only makes it and keeps it up. */
+/** What the store does when the connection to the sidecar changes. This module only keeps the connection up. */
 export interface ConnectionHandlers {
   /** Reads what the sidecar has. Awaited before the event stream opens. */
   onConnect(client: SidecarClient, health: SidecarHealth | null): Promise<void>
@@ -35,24 +35,24 @@ let handlers: ConnectionHandlers
 let sidecar: SidecarClient | null = null
 let initPromise: Promise<SidecarClient | null> | null = null
 let closeStream: (() => void) | null = null
-/** Streams in a row that the sidecar has refused to open. */
+/** How many event streams in a row the sidecar has refused. */
 let refusedStreams = 0
 let stopLifecycle: (() => void) | undefined
 let stopAuthWatch: (() => void) | undefined
-/** Present while an attempt still looks for the sidecar. */
+/** Set while `getSidecarReady` is looking for the sidecar. */
 let searching: { askAgain: () => void } | null = null
 
-/** Grows with every new link and every reset: what was read through the former one must be read again. */
+/** Grows with each new connection and each sign-out. Whoever has read from the sidecar should read again then. */
 export const connectionRevision = ref(0)
 
 export function setConnectionHandlers(value: ConnectionHandlers): void {
   handlers = value
 }
 
-/** The client of the present link, without connecting. */
+/** Returns the current client without connecting. */
 export const getSidecar = (): SidecarClient | null => sidecar
 
-/** The connected client; null when the sidecar is out of reach, and the user has then been told. */
+/** Connects if necessary and returns the client. Returns null, after a message to the user, when that fails. */
 export function init(): Promise<SidecarClient | null> {
   if (initPromise) return initPromise
   const isCurrent = beginInEpoch()
@@ -65,7 +65,7 @@ export function init(): Promise<SidecarClient | null> {
 
 async function doInit(isCurrent: () => boolean): Promise<SidecarClient | null> {
   try {
-    // Before the first attempt, so that a sidecar slower than all the retries still gets its link.
+    // Subscribed before the first attempt: a sidecar that starts too slowly for all retries is still noticed.
     stopLifecycle ??= window.desktop?.onSidecarEvent((event) => {
       if (event.state === 'ready') onSidecarReady(event.info)
     })
@@ -74,7 +74,7 @@ async function doInit(isCurrent: () => boolean): Promise<SidecarClient | null> {
     sidecar = client
     await syncSidecarAuth(client, true)
     if (!isCurrent()) return null
-    // Whose board sessions it has, the sidecar only knows with the token.
+    // The sidecar needs the token to know whose board sessions it has.
     const health = await client.health().catch(() => null)
     if (!isCurrent()) return null
     await handlers.onConnect(client, health)
@@ -93,8 +93,8 @@ async function doInit(isCurrent: () => boolean): Promise<SidecarClient | null> {
 }
 
 /**
- * Asks the host for the sidecar until one answers: for some eight seconds, and at once when the host reports it
- * ready. Right after a crash the host may still name the dead one.
+ * Asks the host for the sidecar until one answers: for about eight seconds, and again at once when the host reports
+ * it ready. Right after a crash, the host may still return the dead one.
  */
 async function getSidecarReady(isCurrent: () => boolean): Promise<SidecarClient> {
   const search = { askAgain: () => {} }
@@ -118,7 +118,7 @@ async function getSidecarReady(isCurrent: () => boolean): Promise<SidecarClient>
   }
 }
 
-/** Fails when nobody answers; a refusal is an answer. */
+/** Throws when nobody answers. A refusal is an answer. */
 async function probe(client: SidecarClient): Promise<void> {
   try {
     await client.health()
@@ -157,14 +157,14 @@ function openStream(client: SidecarClient, isCurrent: () => boolean): void {
 
 function onSidecarReady(info: SidecarInfo | null): void {
   if (searching) return searching.askAgain()
-  // The link may be quicker than the news of the sidecar that it leads to.
+  // The store may already be connected to the sidecar that this event reports.
   if (initPromise && info && sidecar?.sameConnection(new SidecarClient(info))) return
-  // Whatever is still being tried leads to the former sidecar.
+  // An attempt that is still in progress leads to the previous sidecar.
   reconnection.forget()
   void reconnection.call()
 }
 
-/** Replaces the link; everything that still waits for the former one is overtaken. */
+/** Connects anew. Everything that waits for the previous connection ignores its answer. */
 const reconnection = sharedCall(async () => {
   raiseStoreEpoch()
   const isCurrent = beginInEpoch()
@@ -183,13 +183,13 @@ function dropLink(): void {
   authCheck.forget()
 }
 
-/** Looks whether the sidecar's token has changed: once, however many events say so. */
+/** Checks whether the sidecar's token has changed. Several events share one request. */
 const authCheck = sharedCall(async () => {
   if (sidecar) await syncSidecarAuth(sidecar).catch(() => {})
 })
 export const checkAuthSession = authCheck.call
 
-/** A renewal whose event was missed, as while the computer slept, is noticed when the user comes back. */
+/** Notices a renewed token whose event was missed, for example while the computer was asleep. */
 function startAuthWatch(): () => void {
   const check = () => {
     if (!document.hidden) void checkAuthSession()

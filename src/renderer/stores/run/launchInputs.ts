@@ -14,17 +14,17 @@ import { getSidecar, init } from './connection'
 import { createStoredRecord } from './storedRecord'
 import { beginInEpoch } from './storeEpoch'
 
-/** What a run is started with. Pages edit these records in place; the starts take copies. */
+/** The inputs of a run. Pages edit these records in place; a start copies them. */
 
 export interface LaunchForm {
   query: string
   targetVacancies: number
-  /** The chosen board's own flag in `boardLetters`. */
+  /** Reads and writes the chosen board's entry in `boardLetters`. */
   useCoverLetter: boolean
   platform: PlatformKey
 }
 
-/** Applications on employers' own sites: fill their forms in, and really send them. */
+/** Applications on employers' own sites: whether to fill in their forms, and whether to submit them. */
 export interface ExternalApply {
   enabled: boolean
   realSubmit: boolean
@@ -83,7 +83,7 @@ const freshLetters = () => ({ hh: true, linkedin: true, avito: true })
 const freshForm = () => ({ query: '', targetVacancies: 20, platform: 'hh' as PlatformKey })
 const freshExternalApply = (): ExternalApply => ({ enabled: false, realSubmit: false })
 
-/** Whether applications carry a cover letter. A board whose setting has not been read yet counts as "yes". */
+/** Whether applications contain a cover letter, for each board. True until the board's setting has been read. */
 export const boardLetters = reactive(freshLetters())
 
 export const form: LaunchForm = reactive({
@@ -96,10 +96,10 @@ export const form: LaunchForm = reactive({
   },
 })
 export const externalApply = reactive(freshExternalApply())
-/** The LinkedIn check, which goes through the forms and sends nothing. */
+/** A LinkedIn run that fills in the forms and sends nothing. */
 export const easyApplyDryRun = ref(false)
 
-/** A sidecar that has stored nothing yet answers with null. */
+/** The sidecar answers null when it has stored nothing yet. */
 const recordOrNull = (answer: unknown) => answer === null || isRecord(answer)
 
 export const storedFilters = {
@@ -125,7 +125,7 @@ export const storedRunSettings = createStoredRecord({
   accepts: recordOrNull,
 })
 
-/** How the loading of each board's filters stands. Those of HH are read with the link; the others on demand. */
+/** The loading state of each board's filters. Those of HH are read on connecting, the others when needed. */
 export const platformFiltersState = reactive({
   hh: storedFilters.hh.state,
   linkedin: storedFilters.linkedin.state,
@@ -138,7 +138,7 @@ export const arePlatformFiltersReady = (platform: PlatformKey) =>
 export const ensurePlatformFilters = (platform: 'linkedin' | 'avito') => storedFilters[platform].load(init)
 
 export async function ensureHhFilters(): Promise<boolean> {
-  // Connecting reads them itself, so it comes first: a read that waits for it would wait for ever.
+  // Connect first: connecting reads them too, and a read that waits for the connection would never end.
   const client = await init()
   return client !== null && storedFilters.hh.load(() => client)
 }
@@ -146,43 +146,43 @@ export async function ensureHhFilters(): Promise<boolean> {
 export const filtersCopy = (platform: PlatformKey): PlatformFilters =>
   plainCopy<PlatformFilters>(storedFilters[platform].record)
 
-/** Reads what belongs to every run. A record that was read before stays as it is. */
+/** Reads the records that every run needs, unless they have been read before. */
 export async function loadStoredInputs(client: SidecarClient): Promise<void> {
   await Promise.all([storedFilters.hh.load(() => client), storedRunSettings.load(() => client)])
 }
 
-/** Writes the settings now; they also go with the next start. */
+/** Saves the settings now. A start saves them as well. */
 export async function persistRunSettings(): Promise<void> {
   const isCurrent = beginInEpoch()
-  // Connecting reads the settings itself, so it comes first: a read that waits for it would wait for ever.
+  // Connect first: connecting reads the settings too, and a read that waits for the connection would never end.
   const client = getSidecar() ?? (await init())
   if (!client || !(await storedRunSettings.load(() => client)) || !isCurrent()) return
   await client.saveRunSettings(plainCopy(storedRunSettings.record)).catch(() => {})
 }
 
-/** Platforms whose load the loss of the link has cut off. */
-const cutLoads = new Set<'linkedin' | 'avito'>()
+/** Boards whose filters were being loaded when the connection broke. */
+const interruptedLoads = new Set<'linkedin' | 'avito'>()
 
 export function resetTransientState(): void {
-  storedFilters.hh.cut()
-  storedRunSettings.cut()
+  storedFilters.hh.cancelLoad()
+  storedRunSettings.cancelLoad()
   for (const platform of ['linkedin', 'avito'] as const) {
-    if (storedFilters[platform].cut()) cutLoads.add(platform)
+    if (storedFilters[platform].cancelLoad()) interruptedLoads.add(platform)
   }
 }
 
 export function resumeFilterLoads(connected: boolean): void {
-  for (const platform of cutLoads) {
+  for (const platform of interruptedLoads) {
     if (connected) void ensurePlatformFilters(platform)
-    else storedFilters[platform].fail()
+    else storedFilters[platform].markFailed()
   }
-  cutLoads.clear()
+  interruptedLoads.clear()
 }
 
 export function resetLaunchInputs(): void {
   for (const stored of Object.values(storedFilters)) stored.reset()
   storedRunSettings.reset()
-  cutLoads.clear()
+  interruptedLoads.clear()
   easyApplyDryRun.value = false
   Object.assign(boardLetters, freshLetters())
   Object.assign(externalApply, freshExternalApply())

@@ -22,7 +22,7 @@ import {
 } from './launchInputs'
 import { loadResume, resume } from './resumeFile'
 
-/** What the starts of runs and collections have in common. */
+/** Shared by the starts of runs and of searches for vacancies. */
 
 export const refused = (error: string) => ({ ok: false, error }) as const
 export const NOT_READY = refused('not_ready')
@@ -31,8 +31,8 @@ type Preparation =
   { ok: true; client: SidecarClient; filters: PlatformFilters } | { ok: false; error: string }
 
 /**
- * Makes sure of the link, of the board's stored filters and of the resume file, and copies the filters. HH's are
- * copied as they stand now; those that still have to be read, after that.
+ * Connects, loads the board's stored filters and the resume file, and returns a copy of the filters. HH filters are
+ * copied before the first `await`; others may still have to be loaded.
  */
 export async function prepareLaunch(platform: PlatformKey, isCurrent: () => boolean): Promise<Preparation> {
   const stored = storedFilters[platform]
@@ -43,7 +43,7 @@ export async function prepareLaunch(platform: PlatformKey, isCurrent: () => bool
   if (!isCurrent()) return NOT_READY
   if (!read) return refused('filters_unavailable')
   const filters = copied ?? filtersCopy(platform)
-  // Without knowing the file, a run would go out with none.
+  // A run without a known file would be sent without a resume.
   if (platform === 'linkedin' && !(await loadResume({ force: true }))) return NOT_READY
   return isCurrent() ? { ok: true, client, filters } : NOT_READY
 }
@@ -57,7 +57,7 @@ interface ApplyInputs {
   resume: ResumeStatus | null
 }
 
-/** What only LinkedIn runs carry. */
+/** Returns the parameters that only LinkedIn runs have. */
 export function linkedInOptions({
   externalApply,
   check,
@@ -73,7 +73,7 @@ export function linkedInOptions({
   }
 }
 
-/** Serves the start and the schedule alike, so that both run with the same parameters. */
+/** Used for starts and for the schedule, so that both run with the same parameters. */
 export function buildApplyParams(inputs: ApplyInputs): ApplyParams {
   const { form, runSettings, filters } = inputs
   return {
@@ -89,7 +89,7 @@ export function buildApplyParams(inputs: ApplyInputs): ApplyParams {
   }
 }
 
-/** Fails with "filters_unavailable" as long as the LinkedIn filters have not been read. */
+/** Throws "filters_unavailable" until the LinkedIn filters have been read. */
 export function linkedinScheduleParams(): ApplyParams {
   if (!arePlatformFiltersReady('linkedin')) throw new Error('filters_unavailable')
   return buildApplyParams({

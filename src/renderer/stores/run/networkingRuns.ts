@@ -9,7 +9,7 @@ import { claimStarting } from './startMark'
 import { beginInEpoch } from './storeEpoch'
 import { createTask } from './taskRequests'
 
-/** Starts a networking run on LinkedIn; tells whether it did, and the user why not. */
+/** Starts a networking run on LinkedIn. Returns whether it started; on a failure it also shows a message. */
 export async function startNetworking(wanted: NetworkingParams): Promise<boolean> {
   const isCurrent = beginInEpoch()
   const client = await init()
@@ -35,7 +35,7 @@ export async function startNetworking(wanted: NetworkingParams): Promise<boolean
       if (!(error instanceof SidecarRequestError)) throw error
       if (error.status !== 404) return fail(refusalText(error.message, t('Не удалось добавить задачу.')))
     }
-    // A sidecar from before the scheduler.
+    // An old sidecar without the task scheduler.
     return isCurrent() && (await startLegacyNetworking(client, params, isCurrent, fail))
   } catch {
     return fail(t('Не удалось запустить. Проверь подключение к движку.'))
@@ -60,6 +60,6 @@ async function startLegacyNetworking(
   return true
 }
 
-/** A code without words of its own is better than none. */
+/** Shows the code itself when there is no message for it. */
 const refusalText = (code: string | undefined, otherwise: string) =>
   (code && (RUN_START_ERROR_RU[code] ?? code)) || otherwise

@@ -2,7 +2,7 @@ import type { ProfileAddPayload, ProfileApplyPayload, SidecarClient } from '@/li
 import { init } from './connection'
 import { refused } from './launchParams'
 
-/** The tools work through the sidecar's browser, and answer with a code instead of failing. */
+/** Runs a profile tool of the sidecar. A failure is returned as a code, not thrown. */
 async function viaSidecar<T>(
   call: (client: SidecarClient) => Promise<T>,
 ): Promise<T | { ok: false; error: string }> {

@@ -6,20 +6,20 @@ import { t } from '@shared/i18n'
 import type { ResumeStatus } from '../../../bridge/channels'
 import { beginInEpoch } from './storeEpoch'
 
-/** The resume file that LinkedIn runs send. The host keeps one per account. */
+/** The resume file for LinkedIn runs. The host stores one per account. */
 export const resume = shallowRef<ResumeStatus | null>(null)
 
 const changes = useLatest()
 const reads = useLatest()
 let isRead = () => false
 
-/** Returns a check that stays true while the link, the user and the chosen file are still the same. */
+/** Returns a check that stays true until the connection, the user or the chosen file changes. */
 export function beginWithResume(): () => boolean {
   const [sameLink, sameFile] = [beginInEpoch(), changes.capture()]
   return () => sameLink() && sameFile()
 }
 
-/** Reads which file it is: once per link, or now with `force`. Returns whether that is known. */
+/** Reads the chosen file from the host, once per connection or always with `force`. Returns false when that fails. */
 export async function loadResume({ force = false } = {}): Promise<boolean> {
   if (!force && isRead()) return true
   const sameLink = beginInEpoch()
@@ -49,7 +49,7 @@ async function change(
     const status = await choose()
     if (isCurrent()) resume.value = status ?? null
   } catch {
-    // The host still has the former file and would send it, so it stays on screen.
+    // The host keeps the previous file and would send it, so it stays on the page.
     if (isCurrent()) useToast().error(failure)
   }
 }

@@ -23,7 +23,7 @@ import { claimStarting } from './startMark'
 import { beginInEpoch, beginInSession } from './storeEpoch'
 import { liveStatsOf } from './taskModel'
 
-/** Collecting vacancies for review, and the run over the chosen ones. */
+/** The search for vacancies from which the user chooses, and the run over the chosen ones. */
 
 type ReviewResult = { ok: true } | { ok: false; error: string }
 
@@ -62,7 +62,7 @@ async function collect(params: ReviewCollectParams): Promise<ReviewResult> {
     ...(check && { checkMode: true }),
   })
   state.review = queue
-  // A stop that the former collection has left unanswered would lock this one's button.
+  // A stop of the previous search that was never answered would disable the stop button of this one.
   state.stopping = false
   const giveUp = (error: string) => {
     if (state.review === queue && queue.state === 'collecting') {
@@ -86,7 +86,7 @@ async function collect(params: ReviewCollectParams): Promise<ReviewResult> {
     const status = await client.reviewStatus().catch(() => null)
     if (status?.state !== 'collecting' && sameLink()) return giveUp('not_ready')
   }
-  // From here on, events tell what comes of it; after a reconnection, the status does.
+  // From here on, events report the outcome, or after a reconnection the status.
   queue.accepted = true
   if (state.review === queue && state.stopping) {
     // The user pressed "stop" before the sidecar had anything to stop.
@@ -102,7 +102,7 @@ function withoutAnswer(error: unknown): StartAnswer | null {
   return error instanceof SidecarRequestError ? NOT_READY : null
 }
 
-/** Reads how the collection stands, if there is a link. */
+/** Reads the state of the search. Does nothing without a connection. */
 export async function refreshReviewQueue(): Promise<void> {
   const client = getSidecar()
   if (!client) return
@@ -110,7 +110,7 @@ export async function refreshReviewQueue(): Promise<void> {
   try {
     const status = await client.reviewStatus()
     if (!isCurrent()) return
-    // A restarted sidecar may know nothing of the collection that it had accepted.
+    // After a restart, the sidecar may have forgotten the search.
     const isForgotten = status.state === 'idle' && state.review.accepted
     Object.assign(state.review, {
       checkMode: status.easy_apply_dry_run === true,
@@ -156,7 +156,7 @@ async function startReviewRun(selectedIds: string[], useCoverLetter: boolean): P
 
   state.review = freshReviewState()
   if (hasEnded()) {
-    // The run has left its log and its result already.
+    // The run has already ended, and its log and result are there.
     Object.assign(state, { runKind: 'apply', platform } satisfies Partial<LegacyRunState>)
     return { ok: true }
   }

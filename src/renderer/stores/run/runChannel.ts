@@ -12,8 +12,8 @@ import {
 } from './taskModel'
 
 /**
- * The sidecar's one run from before the task scheduler, which reviews still use. While tasks run, one of them is
- * mirrored here as well, for screens that show a single run.
+ * The single run that the sidecar had before the task scheduler. Reviews still use it. While tasks run, one of them
+ * is copied into this state, for components that show a single run.
  */
 
 export interface ReviewQueue {
@@ -23,9 +23,9 @@ export interface ReviewQueue {
   found: number
   error: string | null
   platform: PlatformKey
-  /** A LinkedIn check without sending. */
+  /** A LinkedIn search for a check that sends nothing. */
   checkMode?: boolean
-  /** The sidecar has agreed to collect. */
+  /** The sidecar has accepted the search. */
   accepted?: boolean
 }
 
@@ -38,12 +38,12 @@ export interface LegacyRunState {
   stateLabel: string
   logLines: TaskLogLine[]
   liveStats: LiveStats | null
-  /** A mirrored task's whole result, or what the sidecar sent of its single run. */
+  /** The result of a copied task, or whatever the sidecar sent for the single run. */
   result: Partial<RunResult> | null
   captchaVisible: boolean
   manualSubmitVisible: boolean
   manualSubmitMessage: string
-  /** The link to the sidecar is broken. */
+  /** There is no connection to the sidecar. */
   connectionLost: boolean
   platform: PlatformKey
   startedAtMs: number | null
@@ -88,7 +88,7 @@ export const state = reactive(freshState())
 const mirroredManagedTaskId = ref<string | null>(null)
 let endedRuns = 0
 
-/** A run of the sidecar's single-run channel is going on, not a task. */
+/** True while the single run is in progress, not a task. */
 export const legacyRunActive = computed(() => state.running && mirroredManagedTaskId.value === null)
 
 export function resetRunChannel(): void {
@@ -96,7 +96,7 @@ export function resetRunChannel(): void {
   Object.assign(state, freshState())
 }
 
-/** Shows an active task as the one run: the preferred one, else the first. */
+/** Copies an active task into the state: the preferred one, else the first. */
 export function syncLegacyTaskState(preferredId?: string): void {
   const preferred = preferredId === undefined ? undefined : taskById(preferredId)
   const task = preferred && isTaskActive(preferred) ? preferred : tasks.value.find(isTaskActive)
@@ -120,7 +120,7 @@ export function syncLegacyTaskState(preferredId?: string): void {
   } satisfies Partial<LegacyRunState>)
 }
 
-/** Clears the channel for a new run. */
+/** Resets the state for a new run. */
 export function resetChannel(runKind: SidecarTask['kind'], platform: PlatformKey): void {
   Object.assign(state, {
     result: null,
@@ -142,8 +142,8 @@ export function markRunning(): void {
 }
 
 /**
- * Gives the question whether a run has ended since. The end of a short run may be reported before its start is
- * answered, and must not be shown as running after it.
+ * Returns a check that becomes true when a run ends. The end of a short run may be reported before its start is
+ * answered.
  */
 export function watchRunEnd(): () => boolean {
   const before = endedRuns
@@ -154,10 +154,10 @@ export function endRun(): void {
   state.running = state.stopping = state.captchaVisible = state.manualSubmitVisible = false
 }
 
-/** A step or the end of the single run. */
+/** Handles a progress or end event of the single run. */
 export function applyRunProgress(event: RunProgressEvent): void {
   const { message = '', state: label = '' } = event
-  // A new list, because the present one may be a task's log.
+  // Creates a new array, because the current one may be a task's log.
   if (message) state.logLines = [...state.logLines, logLine(label, message)]
   if (event.stats) state.liveStats = liveStatsOf(event.stats)
   if (typeof event.progress === 'number') state.progress = event.progress

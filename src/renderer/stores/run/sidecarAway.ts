@@ -1,10 +1,10 @@
 import { ref, watch } from 'vue'
 import { state } from './runChannel'
 
-/** A restart of the sidecar takes less. */
+/** Longer than a restart of the sidecar takes. */
 const PATIENCE_MS = 5000
 
-/** True once the sidecar has been out of reach for some seconds: its tasks are no longer shown as running. */
+/** True when the sidecar has been unreachable for some seconds. Its tasks must not be shown as running then. */
 export const sidecarAway = ref(false)
 
 let timer: ReturnType<typeof setTimeout> | undefined

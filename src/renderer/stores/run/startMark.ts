@@ -2,13 +2,13 @@ import { state } from './runChannel'
 
 let holder: object | null = null
 
-/** Claims the one start that may be under way; gives its release, or null while another holds it. */
+/** Marks a start as in progress. Returns a function that ends that, or null when another start is in progress. */
 export function claimStarting(): (() => void) | null {
   if (state.starting) return null
   const token = (holder = {})
   state.starting = true
   return () => {
-    // A reset has cleared the mark, and perhaps another start has claimed it since.
+    // After a sign-out, the mark may belong to another start.
     if (holder !== token) return
     holder = null
     state.starting = false

@@ -3,7 +3,7 @@ import { useLatest } from '@shared/composables/useLatest'
 const link = useLatest()
 const session = useLatest()
 
-/** Call it when the store connects anew: what still waits for an answer must not use it any more. */
+/** Call it on a reconnection: requests that are still waiting must ignore their answers. */
 export const raiseStoreEpoch = link.cancel
 
 /** Returns a check that stays true until the next reconnection or sign-out. Call it after every `await`. */

@@ -9,20 +9,20 @@ type Connect = () => SidecarClient | null | Promise<SidecarClient | null>
 interface StoredRecordOptions<T> {
   defaults: T
   read: (client: SidecarClient) => Promise<unknown>
-  /** Whether an answer counts as read. */
+  /** Returns whether an answer is valid. */
   accepts: (answer: unknown) => boolean
 }
 
 /**
- * A record that the sidecar stores and pages edit in place. It is read once, until the reset. As long as it has not
- * been read it must not be written back: that would replace what the user has stored with defaults.
+ * A record that the sidecar stores and pages edit in place. It is read once per user. Don't save it before that:
+ * the defaults would replace what the user has stored.
  */
 export function createStoredRecord<T extends object>({ defaults, read, accepts }: StoredRecordOptions<T>) {
   const record = reactive({ ...defaults }) as T
   const state = ref<LoadState>('idle')
   let pending: Promise<boolean> | null = null
 
-  /** What the user has changed since the defaults were laid; it wins over an answer that comes later. */
+  /** Fields that the user has edited before the record was read. They win over the answer. */
   const edited = new Set<string>()
   let before: T = { ...defaults }
   watch(
@@ -36,12 +36,12 @@ export function createStoredRecord<T extends object>({ defaults, read, accepts }
     { flush: 'sync' },
   )
 
-  function lay(values: Partial<T>): void {
+  function assign(values: Partial<T>): void {
     Object.assign(record, values)
     edited.clear()
   }
 
-  /** Reads the record unless it was read before. Callers at the same time share one request. */
+  /** Reads the record if it hasn't been read yet. Concurrent callers share one request. */
   function load(connect: Connect): Promise<boolean> {
     if (state.value === 'ready') return Promise.resolve(true)
     return (pending ??= start(connect))
@@ -53,7 +53,7 @@ export function createStoredRecord<T extends object>({ defaults, read, accepts }
     const answer = await read(client)
     if (!accepts(answer) || !isCurrent()) return false
     const kept = Object.entries(record).filter(([key]) => edited.has(key))
-    lay({ ...defaults, ...(answer as Partial<T> | null), ...(Object.fromEntries(kept) as Partial<T>) })
+    assign({ ...defaults, ...(answer as Partial<T> | null), ...(Object.fromEntries(kept) as Partial<T>) })
     return true
   }
 
@@ -71,22 +71,22 @@ export function createStoredRecord<T extends object>({ defaults, read, accepts }
     record,
     state: readonly(state),
     load,
-    /** Forgets a load under way; tells whether there was one. */
-    cut(): boolean {
+    /** Gives up a load in progress. Returns whether there was one. */
+    cancelLoad(): boolean {
       const loading = state.value === 'loading'
       pending = null
       if (loading) state.value = 'idle'
       return loading
     },
-    fail(): void {
+    markFailed(): void {
       if (state.value === 'idle') state.value = 'error'
     },
-    /** Back to the defaults; nothing of the former user stays, members that the defaults lack included. */
+    /** Restores the defaults and deletes all other fields. */
     reset(): void {
       pending = null
       state.value = 'idle'
       for (const key of Object.keys(record)) delete record[key as keyof T]
-      lay(defaults)
+      assign(defaults)
     },
   }
 }

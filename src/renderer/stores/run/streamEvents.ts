@@ -10,7 +10,7 @@ type Listener = (event: SidecarStreamEvent) => void
 
 const listeners = new Set<{ listener: Listener }>()
 
-/** Hands a page every event before the store takes it in; the answer ends that. */
+/** Calls the listener with every event, before the store handles it. Returns a function that ends that. */
 export function onEvent(listener: Listener): () => void {
   const entry = { listener }
   listeners.add(entry)
@@ -26,7 +26,7 @@ export function onSidecarEvent(event: SidecarStreamEvent): void {
     try {
       listener(event)
     } catch (error) {
-      // A page's fault must hide the event neither from the other pages nor from the store.
+      // An error in one listener must not keep the event from the others and from the store.
       console.error(error)
     }
   }

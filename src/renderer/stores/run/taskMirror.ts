@@ -13,18 +13,18 @@ import {
   type TaskSource,
 } from './taskModel'
 
-/** The window's copy of the sidecar's tasks. Only versions from the sidecar change a task's state. */
+/** The window's copy of the sidecar's tasks. Only data from the sidecar changes the state of a task. */
 
 export type TaskAction = 'cancel' | 'retry' | 'recover'
 
-/** A new list at every change, so that a watcher sees the former one beside it. */
+/** A new array at each change, so that watchers can compare it with the previous one. */
 export const tasks = shallowRef<readonly SidecarTask[]>([])
 export const maxParallel = ref(1)
-/** By task id, as are the actions in flight. */
+/** By task id, like `taskActions`. */
 export const taskLogs = reactive<Record<string, TaskLogLine[]>>({})
 export const taskActions = reactive<Record<string, TaskAction>>({})
 
-/** Each accepted version of any task takes the next number. */
+/** Numbers every accepted version, across all tasks. */
 const taskRevisions = new Map<string, number>()
 let taskRevisionSequence = 0
 let nextLogId = 1
@@ -37,7 +37,7 @@ export function logLine(state: string, message: string): TaskLogLine {
   return { id: nextLogId++, state, message }
 }
 
-/** Takes a version of a task in, unless a newer one is already there; tells whether it did. */
+/** Stores a version of a task unless the present one is newer. Returns whether it did. */
 export function upsertTask(
   raw: RawTask,
   { source = 'local', baselineRevision }: { source?: TaskSource; baselineRevision?: number } = {},
@@ -58,13 +58,13 @@ export function upsertTask(
   return true
 }
 
-/** Takes a whole task list in. Tasks that it lacks stay: an event may have reported them since it was made. */
+/** Stores a task list. Tasks that are not in it stay: an event may have added them since the list was made. */
 export function mergeTaskSnapshot(list: RawTask[]): void {
   for (const task of list) upsertTask(task, { source: 'snapshot' })
   tasks.value = tasks.value.toSorted(byCreation)
 }
 
-/** Changes what the window shows of a task until the sidecar's next version of it. */
+/** Changes fields of a task until the sidecar sends its next version. */
 export function patchTask(taskId: string, fields: Partial<SidecarTask>): SidecarTask | undefined {
   const task = taskById(taskId)
   if (!task) return undefined
@@ -104,7 +104,7 @@ export const queuedNetworkingTasks = computed(() => queuedTasks.value.filter(isN
 export const hasManagedNetworkingTasks = computed(() => networkingTasks.value.length > 0)
 export const networkingTaskRunning = computed(() => activeNetworkingTasks.value.length > 0)
 
-/** The one networking task that a page shows: at work, else next in the queue, else the last one. */
+/** The networking task for pages that show one: the running one, else the next in the queue, else the last. */
 export const networkingFocusTask = computed(
   () =>
     latestTask(activeNetworkingTasks.value) ??

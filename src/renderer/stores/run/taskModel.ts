@@ -1,22 +1,22 @@
 import type { LinkedInVacancyResult, RawTask, SidecarTask } from '@/lib/SidecarClient'
 
-/** The rules of the task mirror, without its state. */
+/** Rules about tasks, without state. */
 
 const ACTIVE_TASK_STATES = new Set(['starting', 'running', 'cancelling'])
 const QUEUED_TASK_STATES = new Set(['queued', 'pending'])
 const RETRYABLE_TASK_STATES = new Set(['failed', 'cancelled', 'interrupted'])
-/** The user must act: now, while the task runs, or after it has stopped for that reason. */
+/** The user has to do something, during the task or after it has stopped for that reason. */
 const ATTENTION_TASK_STATES = new Set(['needs_attention', 'attention'])
 
 const MAX_VACANCY_RESULTS = 200
 
-/** The counters of a run, missing ones as 0. */
+/** The result of a run. Missing counters are 0. */
 export interface RunResult {
   applied: number
   skipped: number
   errors: number
   already_applied?: number
-  /** These three count in a LinkedIn check without sending. */
+  /** This one and the next two are for a LinkedIn check that sends nothing. */
   checked: number
   needs_input: number
   resume_needed: number
@@ -44,7 +44,7 @@ export interface TaskLogLine {
   message: string
 }
 
-/** Where a version of a task comes from: the task list, the answer to a request, the event stream, or the store. */
+/** Where a version of a task comes from: a task list, the answer to a request, an event, or the store itself. */
 export type TaskSource = 'snapshot' | 'mutation' | 'sse' | 'local'
 
 type Fields = Record<string, unknown> | null | undefined
@@ -105,7 +105,7 @@ export function taskNeedsAttention(task: SidecarTask): boolean {
 
 export function isTaskRetryable(task: SidecarTask): boolean {
   if (isTaskRecovered(task)) return false
-  // LinkedIn may have received the application: it must never go out twice.
+  // LinkedIn may have received the application, and it must not be sent twice.
   const unconfirmed = [task.error, task.result, task.stats, task.attention]
   if (task.kind === 'apply' && task.platform === 'linkedin' && holds(unconfirmed, 'submission_unknown')) {
     return false
@@ -119,9 +119,9 @@ function holds(value: unknown, text: string): boolean {
 }
 
 /**
- * Whether an incoming version of a task replaces the mirrored one. Lists, answers and events arrive in any order;
- * a list may be older than a fresher event, so it wins only when strictly later. So does an answer, once another
- * version has come in since its request was sent (`revision` is above `baselineRevision`).
+ * Returns whether an incoming version of a task replaces the stored one. Lists, answers and events arrive in any
+ * order. A list may be older than the last event, so it must be strictly newer to win. The same holds for an answer
+ * when another version has arrived since its request was sent (`revision` is above `baselineRevision`).
  */
 export function shouldReplaceTask(
   mirrored: RawTask | undefined,
@@ -142,7 +142,7 @@ export function byCreation(a: SidecarTask, b: SidecarTask): number {
   return taskCreatedTime(a) - taskCreatedTime(b) || (a.task_id < b.task_id ? -1 : 1)
 }
 
-/** The task created last; of several, the one changed last. */
+/** Returns the task that was created last; among equals, the one that was updated last. */
 export function latestTask(tasks: readonly SidecarTask[]): SidecarTask | undefined {
   return tasks.reduce<SidecarTask | undefined>((latest, task) => {
     if (!latest) return task

@@ -22,10 +22,10 @@ import {
 } from './taskMirror'
 import { isTaskActive, isTaskQueued } from './taskModel'
 
-/** How long the store may take to notice that the sidecar has gone. */
-const LINK_LOSS_MS = 1000
+/** The store may need this long to notice that the sidecar is gone. */
+const DISCONNECT_NOTICE_MS = 1000
 
-/** Reads the task list into the mirror; returns whether it did. */
+/** Loads the task list. Returns whether that succeeded. */
 export async function loadTasks(client: SidecarClient, isCurrent = beginInEpoch()): Promise<boolean> {
   try {
     const list = await client.getTasks()
@@ -46,18 +46,18 @@ export async function refreshTasks(): Promise<boolean> {
 }
 
 /**
- * Reads the task list after a request that got no answer. The sidecar may have carried the request out all the same,
- * and may be back only in a moment.
+ * Loads the task list after a request without an answer, which the sidecar may have carried out. It may also be
+ * restarting.
  */
-async function refreshAfterSilence(): Promise<boolean> {
+async function refreshAfterLostAnswer(): Promise<boolean> {
   if (await refreshTasks()) return true
-  await new Promise((resolve) => setTimeout(resolve, LINK_LOSS_MS))
+  await new Promise((resolve) => setTimeout(resolve, DISCONNECT_NOTICE_MS))
   return refreshTasks()
 }
 
 /**
- * Creates a task and mirrors it. Returns its id, or the code of a refusal; neither when the sidecar names no task and
- * no new one is found. Throws what the request throws, unless the task is there without an answer.
+ * Creates a task and stores it. Returns its id or the code of a refusal, or neither when the sidecar returns no
+ * task and no new one is found. When there is no answer, it looks for the new task before it throws.
  */
 export async function createTask(
   client: SidecarClient,
@@ -65,7 +65,7 @@ export async function createTask(
 ): Promise<{ task_id?: string; error?: string }> {
   const isSameUser = beginInSession()
   const known = new Set(tasks.value.map(({ task_id: id }) => id))
-  // Any version of the new task that comes in meanwhile is above it.
+  // Versions of the new task that arrive meanwhile have a higher number.
   const baselineRevision = latestRevision()
   const findAdded = () =>
     tasks.value.find(
@@ -77,7 +77,7 @@ export async function createTask(
     answer = await client.createTask(task)
   } catch (error) {
     if (error instanceof SidecarRequestError || !isSameUser()) throw error
-    const added = (await refreshAfterSilence()) && isSameUser() ? findAdded() : undefined
+    const added = (await refreshAfterLostAnswer()) && isSameUser() ? findAdded() : undefined
     if (added === undefined) throw error
     return { task_id: added }
   }
@@ -110,7 +110,7 @@ export const retryTask = (taskId: string) =>
     isDone: isUnfinished,
   })
 
-/** Continues a LinkedIn run that could not confirm its resume, with another file and as a new task. */
+/** Continues a LinkedIn run that stopped because of its resume, with another file and as a new task. */
 export const recoverTaskResume = (taskId: string, resumePath: string) =>
   actOnTask(taskId, 'recover', async (client, isCurrent) => {
     const { ok, task } = await client.recoverTaskResume(taskId, resumePath)
@@ -122,7 +122,7 @@ export const recoverTaskResume = (taskId: string, resumePath: string) =>
 interface TaskChange {
   action: TaskAction
   send: (client: SidecarClient) => Promise<TaskAnswer>
-  /** Whether the task shows that the request was carried out, in case its answer is lost. */
+  /** Returns whether a task shows that the request was carried out. Used when the answer is lost. */
   isDone: (task: SidecarTask) => boolean
 }
 
@@ -137,7 +137,7 @@ const changeTask = (taskId: string, { action, send, isDone }: TaskChange) =>
       else await loadTasks(client, isCurrent)
       return true
     } catch (error) {
-      if (error instanceof SidecarRequestError || !isSameUser() || !(await refreshAfterSilence()))
+      if (error instanceof SidecarRequestError || !isSameUser() || !(await refreshAfterLostAnswer()))
         return false
       const task = taskById(taskId)
       return task !== undefined && isDone(task)
@@ -146,7 +146,7 @@ const changeTask = (taskId: string, { action, send, isDone }: TaskChange) =>
 
 const taskActionTokens = new Map<string, object>()
 
-/** One action per task at a time; its mark is there for the task's buttons. */
+/** Runs one action per task at a time. Buttons of the task read it from `taskActions`. */
 async function actOnTask(
   taskId: string,
   action: TaskAction,
@@ -163,7 +163,7 @@ async function actOnTask(
   } catch {
     return false
   } finally {
-    // After a reset the mark may be another user's.
+    // After a sign-out, the entry may belong to another user.
     if (taskActionTokens.get(taskId) === token) {
       taskActionTokens.delete(taskId)
       delete taskActions[taskId]

@@ -199,7 +199,7 @@ describe('a start', () => {
     expect(await store.startApply()).toEqual({ ok: false, error: 'filters_unavailable' })
     expect(sidecar.calls.filter(({ method }) => method === 'PUT')).toEqual([])
 
-    // Once they can be read, what the user has changed meanwhile wins.
+    // When they can be read later, the user's edits win.
     store.filters.salary_min = 90
     sidecar.on['GET /filters'] = () => ({ salary_min: 100, area_codes: '1' })
     expect(await store.startApply()).toMatchObject({ ok: true })
@@ -255,7 +255,7 @@ describe('a start', () => {
     sidecar.emit({ type: 'run_finished' })
     await settled()
 
-    // A run that is over before its start is answered must not look as if it ran.
+    // A run that ends before its start is answered must not look as if it were running.
     sidecar.on['POST /run/start'] = () => {
       sidecar.emit({ type: 'run_finished', result: { applied: 1 } })
       return { ok: true }

@@ -55,7 +55,7 @@ setConnectionHandlers({
     if (health?.running) markRunning()
     state.linkedinAvailable = health?.linkedin_session === 'saved'
     state.avitoAvailable = health?.avito_session === 'saved'
-    // The first page waits for all of it, so nothing here waits for what it does not need.
+    // The first page waits for this function, so it awaits only what that page needs.
     const inputs = loadStoredInputs(client)
     void loadResume()
     await loadTasks(client, isCurrent)
@@ -70,8 +70,8 @@ setConnectionHandlers({
 setSignOutReset(resetRunStore)
 
 /**
- * The end of a single run may be lost while the stream is down, and a restarted sidecar knows nothing of its former
- * run: without this the window would show a run that never ends.
+ * Ends a single run that the sidecar no longer knows: its end may have been missed during a break of the
+ * connection, or the sidecar was restarted.
  */
 async function reconcileLegacyRun(client: SidecarClient, health: SidecarHealth | null): Promise<void> {
   const isCurrent = beginInEpoch()
@@ -84,7 +84,7 @@ async function reconcileLegacyRun(client: SidecarClient, health: SidecarHealth |
   if (state.review.state === 'collecting') await refreshReviewQueue()
 }
 
-/** Drops everything of the former user at once, and the link with it. */
+/** Disconnects and deletes all data of the user, synchronously. */
 export function resetRunStore(): void {
   clearLinkedInAnswerDrafts()
   raiseSessionEpoch()
@@ -162,5 +162,5 @@ const store = reactive({
   ...profileTools,
 })
 
-/** The window's one link to the sidecar: its tasks and runs, live, and what they are started with. */
+/** The state of the sidecar in the window: its tasks and runs, and the inputs for starting them. */
 export const useRunStore = () => store
