@@ -1,3 +1,4 @@
+import type { ServerResponse } from 'node:http'
 import { setTimeout as wait } from 'node:timers/promises'
 import { type Call, HANDLED, Refusal, type Router, sendJson } from './http'
 
@@ -62,7 +63,7 @@ export class Faults {
       try {
         return await handler()
       } finally {
-        if (rule.loseAnswer) response.destroy()
+        if (rule.loseAnswer) breakOff(response)
       }
     }
     return HANDLED
@@ -89,6 +90,15 @@ export class Faults {
         return { ok: true }
       })
   }
+}
+
+/**
+ * Breaks the connection within the answer. Browsers send a request again, without telling the page, when a reused
+ * connection breaks before the first byte.
+ */
+function breakOff(response: ServerResponse): void {
+  response.writeHead(200, { 'Content-Type': 'application/json', 'Content-Length': 2 }).write('{')
+  response.socket?.end()
 }
 
 function readRule({ body }: Call): FaultRule {

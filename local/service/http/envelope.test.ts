@@ -116,7 +116,7 @@ it('streams a review once, and again only when it was cut off', async () => {
 it('carries a request out whose answer gets lost', async () => {
   const relabel = (text: string) => service.call('PUT /api/hh/sessions/10420/label', { label: text })
   await service.control('/faults', { path: '/api/hh/sessions/*', times: 1, loseAnswer: true })
-  await expect(relabel('Новое имя')).rejects.toThrow('fetch failed')
+  await expect(relabel('Новое имя')).rejects.toThrow('terminated')
   expect((await service.call('GET /api/hh/sessions')).body.items).toMatchObject([{ label: 'Новое имя' }])
 })
 

@@ -94,6 +94,18 @@ it('lets Enter start only from what is searched for', async () => {
   expect(labels.filter(startsFrom)).toEqual(['Поисковый запрос', 'Сколько вакансий'])
 })
 
+it('adds one task for a double press, however quick the answer', async () => {
+  const page = await openPage()
+  await field(page, 'Поисковый запрос').setValue('аналитик')
+  sidecar.on['POST /tasks'] = () => ({ ok: true, task: { task_id: 'new', kind: 'apply', platform: 'hh' } })
+  await start(page)
+  await start(page)
+  expect(startedWith()).toHaveLength(1)
+  await settle(1000)
+  await start(page)
+  expect(startedWith()).toHaveLength(2)
+})
+
 it('starts with the letters of the chosen board, whatever was chosen before', async () => {
   const page = await openPage()
   await field(page, 'Поисковый запрос').setValue('аналитик')

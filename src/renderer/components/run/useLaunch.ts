@@ -7,6 +7,9 @@ import type { useBoardConnections } from './useBoardConnections'
 import type { useHhAccountSettings } from './useHhAccountSettings'
 import type { useLinkedInLetter } from './useLinkedInLetter'
 
+/** The sidecar may answer within a double-click, whose second click would add the same task again. */
+const DOUBLE_PRESS_MS = 700
+
 interface Settings {
   boards: ReturnType<typeof useBoardConnections>
   accounts: ReturnType<typeof useHhAccountSettings>
@@ -69,7 +72,10 @@ export function useLaunch({ boards, accounts, linkedInLetter }: Settings) {
       // The query can be edited while the letter is being saved, so check it again.
       if (!(await saveLetter()) || !hasSearch.value) return
       const result = await (reviewMode.value ? collect() : store.startApply())
-      if (result.ok) return
+      if (result.ok) {
+        await new Promise((resolve) => setTimeout(resolve, DOUBLE_PRESS_MS))
+        return
+      }
       if (store.form.platform === 'hh' && result.error === 'filters_unavailable') hhFiltersMissed.value = true
       showError(result)
     } finally {
