@@ -197,6 +197,30 @@ describe('an answer older than what the user did', () => {
   })
 })
 
+describe('a request whose answer is lost', () => {
+  const lost = () => Promise.reject(new TypeError('Failed to fetch'))
+
+  it('shows the account that was chosen', async () => {
+    const { page } = await openPage()
+    sidecar.on['PUT /hh-accounts/2/activate'] = () => {
+      accounts = accounts.map((account) => ({ ...account, is_active: account.id === 2 ? 1 : 0 }))
+      return lost()
+    }
+    await page.get('select').setValue('1')
+    await settle()
+    expect([toasts(), page.get('select').element.value]).toEqual([['Выбран Второй'], '1'])
+  })
+
+  it('follows the sign-in whose window opened', async () => {
+    sidecar.on['POST /avito-login/start'] = lost
+    sidecar.on['GET /avito-login/status'] = () => ({ running: true })
+    const { button } = await openPage()
+    await button(2).trigger('click')
+    await settle()
+    expect(toasts()).toEqual(['Открываем окно входа в Avito…'])
+  })
+})
+
 describe('the browser', () => {
   it('is followed while it downloads, whoever began that', async () => {
     health.chromium = 'installing'

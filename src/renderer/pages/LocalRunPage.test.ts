@@ -113,26 +113,22 @@ it('starts with the letters of the chosen board, whatever was chosen before', as
   await boards(page)[1]!.setValue(true)
   await settle()
   await start(page)
-  await boards(page)[2]!.setValue(true)
-  await settle()
-  page.unmount()
-  const again = await openPage()
-  await start(again)
-  await boards(again)[1]!.setValue(true)
-  await settle()
-  await start(again)
-  await boards(again)[0]!.setValue(true)
-  await start(again)
+  await boards(page)[0]!.setValue(true)
+  await start(page)
   expect(startedWith()).toMatchObject([
     { platform: 'hh', use_cover_letter: false },
-    { platform: 'linkedin', use_cover_letter: true },
-    { platform: 'avito', use_cover_letter: true },
     { platform: 'linkedin', use_cover_letter: true },
     { platform: 'hh', use_cover_letter: false },
   ])
   expect(toasts()[0]).toBe(
     'Другой запуск ещё освобождает ресурсы. Подожди несколько секунд и попробуй снова.',
   )
+})
+
+it('sends letters to Avito although the active HH account has them off', async () => {
+  Object.assign(store.form, { platform: 'avito', query: 'курьер' })
+  await start(await openPage())
+  expect(startedWith()).toMatchObject([{ platform: 'avito', use_cover_letter: true }])
 })
 
 it('stores a letter before its account is left, and stays when there is nothing to store', async () => {

@@ -1,5 +1,5 @@
 import { reactive, ref } from 'vue'
-import { type PlatformKey, SidecarRequestError } from '@/lib/SidecarClient'
+import { type PlatformKey, type SidecarClient, SidecarRequestError } from '@/lib/SidecarClient'
 import { useRunStore } from '@/stores/run'
 import { useLatest } from '@shared/composables/useLatest'
 import { type PollStopReason, useSerialPoll } from '@shared/composables/useSerialPoll'
@@ -42,7 +42,7 @@ export function useBoardSignIn({ loadStatus }: Pick<HomeStatus, 'loadStatus'>) {
     if (!isMounted()) return
     try {
       if (!client) return void (loginPending.value = '')
-      await client.loginStart(chosen)
+      await openLoginWindow(client, chosen)
       noteSignInBegun(chosen)
       if (!isMounted()) return
       toast.success(t('Открываем окно входа в {p0}…', { p0: PLATFORM_LABEL[chosen] }))
@@ -83,6 +83,15 @@ export function useBoardSignIn({ loadStatus }: Pick<HomeStatus, 'loadStatus'>) {
   }
 
   return reactive({ loginPending, startLogin })
+}
+
+/** Opens the window of a sign-in. If the answer is lost, the sign-in's status tells whether it opened. */
+async function openLoginWindow(client: SidecarClient, platform: PlatformKey): Promise<void> {
+  try {
+    await client.loginStart(platform)
+  } catch (error) {
+    if (error instanceof SidecarRequestError || !(await client.loginStatus(platform)).running) throw error
+  }
 }
 
 function refusalText(platform: PlatformKey, error: unknown): string {

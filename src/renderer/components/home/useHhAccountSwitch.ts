@@ -1,5 +1,5 @@
 import { reactive, ref } from 'vue'
-import { findActiveHhAccount, hhAccountLabel } from '@/lib/hhAccounts'
+import { activateHhAccount, findActiveHhAccount, hhAccountLabel } from '@/lib/hhAccounts'
 import type { HhAccount } from '@/lib/SidecarClient'
 import { useRunStore } from '@/stores/run'
 import { useToast } from '@shared/composables/useToast'
@@ -20,7 +20,7 @@ export function useHhAccountSwitch(status: HomeStatus) {
     try {
       const client = await store.init()
       if (!client) return
-      await client.activateHhAccount(id)
+      await activateHhAccount(client, id)
       status.setActiveHhAccount(id)
       toast.success(t('Выбран {p0}', { p0: hhAccountLabel(chosen) }))
     } catch {

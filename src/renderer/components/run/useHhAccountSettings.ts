@@ -1,5 +1,5 @@
 import { computed, reactive, ref, watch } from 'vue'
-import { findActiveHhAccount, hhAccountLabel, withActiveHhAccount } from '@/lib/hhAccounts'
+import { activateHhAccount, findActiveHhAccount, hhAccountLabel, withActiveHhAccount } from '@/lib/hhAccounts'
 import { type HhAccount, type HhCoverLetterMode, SidecarRequestError } from '@/lib/SidecarClient'
 import { type Letter, useRunStore } from '@/stores/run'
 import { useToast } from '@shared/composables/useToast'
@@ -76,7 +76,7 @@ export function useHhAccountSettings() {
       if (labelDirty.value && !(await saveHhAccountLabel(false))) return
       const client = await store.init()
       if (!client) return void toast.error(t('Не удалось связаться с приложением.'))
-      await client.activateHhAccount(id)
+      await activateHhAccount(client, id)
       accounts.value = withActiveHhAccount(accounts.value, id)
       fillForm(active.value)
       if (active.value) toast.success(t('Выбран {p0}', { p0: hhAccountLabel(active.value) }))
