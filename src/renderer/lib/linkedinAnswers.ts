@@ -47,7 +47,7 @@ export function keepLinkedInAnswerDraft(
 ): void {
   if (capturedEpoch !== epoch) return
   if (!draft.profile && Object.keys(draft.answers).length === 0) drafts.delete(owner)
-  // By way of JSON, because `structuredClone` refuses the page's reactive objects.
+  // Copied through JSON, because `structuredClone` fails on reactive objects.
   else drafts.set(owner, plainCopy(draft))
 }
 

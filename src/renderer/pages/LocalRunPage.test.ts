@@ -211,7 +211,7 @@ it('reads filters again that a start has missed, before anything replaces them',
   expect(startedWith()).toMatchObject([{ filters: { salary_min: 100 } }])
 })
 
-it('collects at the pace that it names, with every vacancy picked at first and no former result', async () => {
+it('collects at the pace that it names, with every vacancy picked at first and no former result; the choice survives another page', async () => {
   sidecar.on['PUT /run/settings'] = () => refusal(500)
   sidecar.on['POST /review/collect'] = () => ({ ok: true })
   sidecar.on['GET /review/status'] = () => ({
@@ -243,5 +243,5 @@ it('collects at the pace that it names, with every vacancy picked at first and n
 
   page.unmount()
   const again = await openPage()
-  expect(button(again, 'Откликнуться на выбранные (0)').attributes('disabled')).toBeDefined()
+  expect(button(again, 'Откликнуться на выбранные (2)')).toBeDefined()
 })

@@ -79,7 +79,7 @@ it('hands a new list of companies over and waits until it has been saved', async
   expect(saved()[0]![0]).toEqual(['Ромашка', 'Рога и копыта'])
   expect([name.element.value, name.element.disabled]).toEqual(['', true])
 
-  // Another account takes over: the answer for the first one must not unlock what now waits for the second.
+  // Another account becomes active: the end of the first one's save must not enable the second one's list.
   await panel.setProps({ blacklistOwnerId: 2, blacklist: ['Ромашка'] })
   await panel.get('[aria-label="Удалить Ромашка"]').trigger('click')
   saved()[0]![1]()

@@ -3,9 +3,9 @@ import type { PlatformKey, SidecarClient } from '@/lib/SidecarClient'
 import { useRunStore } from '@/stores/run'
 
 /**
- * Whether a board's session has expired. Only the last run's result tells: the sidecar still reports the session as
- * saved. That result stays after the user has signed in again, so the new sign-in is remembered here, across visits
- * of the page.
+ * Whether a board's session has expired. Only the result of the last run shows this: the sidecar still reports the
+ * session as saved. The result stays after the user has signed in again, so the new sign-in is remembered here,
+ * across visits of the page.
  */
 
 const store = useRunStore()

@@ -1,29 +1,28 @@
-import { reactive, ref, watch } from 'vue'
+import { computed, reactive, shallowReactive } from 'vue'
 import { runStartError } from '@/lib/runMessages'
+import type { ReviewItem } from '@/lib/SidecarClient'
 import { useRunStore } from '@/stores/run'
 import { useToast } from '@shared/composables/useToast'
 
-/** The vacancies of the review queue that the user has ticked. */
+/** The ticked vacancies of each list, kept while the user looks at other pages. */
+const picksOfLists = shallowReactive(new WeakMap<readonly ReviewItem[], ReadonlySet<string>>())
+
+/** The vacancies of the review queue that the user has ticked: at first, all of them. */
 export function useReviewPicks() {
   const store = useRunStore()
   const toast = useToast()
-  const picked = ref<ReadonlySet<string>>(new Set())
-
-  // In a new queue, all vacancies are ticked. After leaving the page and coming back, none are.
-  watch(
-    () => store.review.items,
-    (items) => (picked.value = new Set(items.map(({ vid }) => vid))),
-  )
+  const items = computed(() => store.review.items)
+  const picked = computed(() => picksOfLists.get(items.value) ?? new Set(items.value.map(({ vid }) => vid)))
 
   function togglePick(vid: string): void {
     const next = new Set(picked.value)
     if (!next.delete(vid)) next.add(vid)
-    picked.value = next
+    picksOfLists.set(items.value, next)
   }
 
   async function startApproved(): Promise<void> {
-    const { items, platform } = store.review
-    const ids = items.map(({ vid }) => vid).filter((vid) => picked.value.has(vid))
+    const { platform } = store.review
+    const ids = items.value.map(({ vid }) => vid).filter((vid) => picked.value.has(vid))
     if (ids.length === 0) return
     const result = await store.reviewStart(ids, store.boardLetters[platform])
     if (!result.ok) toast.error(runStartError(platform, result.error))

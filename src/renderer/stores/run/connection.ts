@@ -42,7 +42,7 @@ let stopAuthWatch: (() => void) | undefined
 /** Set while `getSidecarReady` is looking for the sidecar. */
 let searching: { askAgain: () => void } | null = null
 
-/** Grows with each new connection and each sign-out. Whoever has read from the sidecar should read again then. */
+/** Changes with each new connection and each sign-out, after which pages read from the sidecar again. */
 export const connectionRevision = ref(0)
 
 export function setConnectionHandlers(value: ConnectionHandlers): void {
@@ -118,7 +118,7 @@ async function getSidecarReady(isCurrent: () => boolean): Promise<SidecarClient>
   }
 }
 
-/** Throws when nobody answers. A refusal is an answer. */
+/** Throws when there is no answer. A refusal counts as one. */
 async function probe(client: SidecarClient): Promise<void> {
   try {
     await client.health()
