@@ -135,3 +135,17 @@ it('says when a task could not be stopped, and lets the user try again', async (
   expect(useToastState().toasts.value.at(-1)?.message).toBe('Не удалось остановить задачу.')
   expect(button('Остановить').getAttribute('aria-disabled')).toBeNull()
 })
+
+it('shows no task as running once the engine has been away for some seconds', async () => {
+  await open(task('a'))
+  vi.useFakeTimers()
+  sidecar.stop()
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(text('.state')).toEqual(['Выполняется 0%'])
+  await vi.advanceTimersByTimeAsync(4000)
+  expect(text('.state')).toEqual(['Нет связи'])
+  sidecar.start()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(text('.state')).toEqual(['Выполняется 0%'])
+  vi.useRealTimers()
+})
