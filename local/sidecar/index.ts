@@ -2,6 +2,7 @@ import { writeSync } from 'node:fs'
 import { loadScenario } from '../scenarios'
 import { listen } from '../shared/http'
 import { accountEndpoints } from './account/accountEndpoints'
+import { callService } from './account/serviceApi'
 import { boardEndpoints } from './boards/boardEndpoints'
 import { BoardLogin } from './boards/BoardLogin'
 import { BrowserInstall } from './boards/BrowserInstall'
@@ -67,4 +68,6 @@ controlRoutes(routes, { sidecar, life, scheduler, single, review, login, install
 void listen(http.handle, launch.port).then(({ port }) => {
   sidecar.windows.port = port
   writeSync(1, `${JSON.stringify({ port })}\n`)
+  // Connects to the service while the window is still loading: it waits for the first sign-in check.
+  void callService(launch.apiOrigin, '/health', { timeoutMs: 3000 })
 })

@@ -2,12 +2,12 @@ import { text, whole } from '../../shared/fields'
 import { type Endpoint, endpoint, refuse } from '../http/endpoint'
 import type { Person } from '../people'
 
-/** The AI's replies to robots and recruiters in the chats of the job board. */
+/** The settings of the AI's replies in the job board's chats. */
 export interface ChatReplies {
   enabled: boolean
   /** Replies per chat. */
   maxMessages: number
-  /** The user's wishes for them. */
+  /** The user's instructions. */
   prompt: string
 }
 
@@ -15,7 +15,7 @@ export const FRESH_CHAT_REPLIES: ChatReplies = { enabled: false, maxMessages: 3,
 
 const hasSession = ({ hhAccounts }: Person) => hhAccounts.all.some((account) => account.valid)
 
-/** Replies can only be set while an account is there to send them. */
+/** Returns the user's reply settings. Throws a 409 without a valid HH account. */
 function repliesOf(person: Person): ChatReplies {
   if (!hasSession(person)) throw refuse(409, 'no_active_session', 'Сначала подключи аккаунт HH.')
   return person.chatReplies
@@ -31,7 +31,7 @@ export function chatReplyEndpoints(): Endpoint[] {
         prompt: person.chatReplies.prompt,
       }),
     }),
-    /** Every call flips the switch. */
+    /** Turns the replies on or off: each call toggles. */
     endpoint('PUT /robot-reply', {
       answer: (_, person) => {
         const replies = repliesOf(person)

@@ -2,9 +2,9 @@ import { commaItems } from '../../../shared/src/utils/commaList'
 
 export interface VacancyCount {
   count: number
-  /** Those among them that got no application yet. */
+  /** Vacancies without an application. */
   fresh_count: number
-  /** The filter that leaves nothing. */
+  /** When `count` is 0: the filter that excludes the most. */
   culprit: { key: string; label: string; detail?: string } | null
 }
 
@@ -14,7 +14,7 @@ interface Narrowing {
   key: string
   label: string
   detail?: (filters: Filters) => string
-  /** The part of the vacancies that it leaves, 0 to 1. */
+  /** The share of vacancies that pass the filter, 0 to 1. */
   share: (filters: Filters) => number
 }
 
@@ -34,10 +34,10 @@ const SHARES = {
 } satisfies Record<string, Record<string, number>>
 
 const RARE_CHOICE = 0.03
-/** Nobody here pays more. */
+/** The highest salary of all vacancies. */
 const TOP_SALARY = 700_000
 
-/** Several choices add up; none leaves everything. */
+/** The share of vacancies that match any of the chosen codes. Without a choice all match. */
 function chosenShare(filters: Filters, key: keyof typeof SHARES): number {
   const shares: Record<string, number> = SHARES[key]
   const codes = commaItems(filters[key])
@@ -100,7 +100,7 @@ const NARROWINGS: Narrowing[] = [
     key: 'description_keywords',
     label: 'Слова в описании',
     detail: (filters) => commaItems(filters.description_keywords).join(', '),
-    // A longer word is found less often, and a whole sentence never.
+    // Long words are rarer than short ones.
     share: (filters) => {
       const words = commaItems(filters.description_keywords)
       return words.length
@@ -119,7 +119,7 @@ const NARROWINGS: Narrowing[] = [
   },
 ]
 
-/** How many vacancies one role has; a word that nobody could say has none. */
+/** Returns the number of vacancies for a job title. Random letters find none. */
 function roleVacancies(role: string): number {
   const words = role.toLowerCase().match(/[\p{L}\d]+/gu) ?? []
   if (!words.length || words.some((word) => /[^аеёиоуыэюяaeiouy\d]{6}/.test(word))) return 0
@@ -127,7 +127,7 @@ function roleVacancies(role: string): number {
   return 900 + (sum % 5200)
 }
 
-/** The same query and filters always give the same count, and each filter narrows it as people expect. */
+/** Simulates a vacancy count: always the same for the same query and filters, and smaller with every filter. */
 export function countVacancies(query: string, filters: Filters): VacancyCount {
   const found = query.split(/,|\sOR\s/).reduce((sum, role) => sum + roleVacancies(role), 0)
   const shares = NARROWINGS.map((narrowing) => ({ narrowing, share: narrowing.share(filters) }))

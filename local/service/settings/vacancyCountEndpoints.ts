@@ -4,14 +4,14 @@ import { type Endpoint, endpoint } from '../http/endpoint'
 import { countVacancies } from './countVacancies'
 
 const COUNTING_MS = 350
-/** Every so many counts the search has no time. */
+/** One in so many requests is refused as busy. */
 const BUSY_EVERY = 7
 
 export function vacancyCountEndpoints(clock: Clock): Endpoint[] {
   let asked = 0
   return [
     endpoint('POST /vacancies/count-preview', {
-      body: { query: text({ min: 1, max: 500 }), filters: optional(record()) },
+      body: { query: text({ min: 1, max: 1000 }), filters: optional(record()) },
       answer: async ({ body }) => {
         await clock.pause(COUNTING_MS)
         if (++asked % BUSY_EVERY === 0) return { ok: false, error: 'busy' }

@@ -1,4 +1,4 @@
-import { request } from 'node:http'
+import { request, type RequestOptions } from 'node:http'
 import { proxyFetch } from '../../../src/main/shell/proxyFetch'
 import { readBytes } from '../../shared/http'
 
@@ -9,7 +9,7 @@ export interface ServiceAnswer {
 }
 
 interface CallOptions {
-  token: string
+  token?: string
   method?: 'GET' | 'POST'
   body?: unknown
   timeoutMs: number
@@ -25,8 +25,8 @@ export async function callService(
   const init = {
     method,
     headers: {
-      Authorization: `Bearer ${token}`,
       'X-Client-Platform': 'desktop',
+      ...(token ? { Authorization: `Bearer ${token}` } : {}),
       ...(body === undefined ? {} : { 'Content-Type': 'application/json' }),
     },
     body: body === undefined ? undefined : JSON.stringify(body),
@@ -44,10 +44,7 @@ export async function callService(
 /** Avoids `fetch`, whose first call takes long to load, while the starting window waits for an answer. */
 function callLocally(
   url: string,
-  {
-    body,
-    ...options
-  }: { method: string; headers: Record<string, string>; body?: string; signal: AbortSignal },
+  { body, ...options }: RequestOptions & { body?: string },
 ): Promise<ServiceAnswer> {
   return new Promise((resolve, reject) => {
     request(url, options, (answer) => {
