@@ -7,7 +7,7 @@ import { openStoreInWindow } from './lib/storeInWindow.mjs'
 const TASKS = 200
 const EVENTS = 5000
 
-/** Asks the sidecar for the burst. @param {{ port: number, token: string }} info */
+/** Makes the sidecar send many events at once. @param {{ port: number, token: string }} info */
 const sendBurst = ({ port, token }) =>
   fetch(`http://127.0.0.1:${port}/__control/events`, {
     method: 'POST',
@@ -15,7 +15,7 @@ const sendBurst = ({ port, token }) =>
     body: JSON.stringify({ tasks: TASKS, events: EVENTS }),
   })
 
-/** In the window: notes when each frame came, and how long after the one before. */
+/** Runs in the page: records the time of every frame and its distance from the previous one. */
 const WATCH_FRAMES = `(() => {
   window.frameLog = []
   let last = performance.now()
@@ -26,7 +26,7 @@ const WATCH_FRAMES = `(() => {
   })
 })()`
 
-/** In the window: counts the burst's events, and those that came in the wrong order. */
+/** Runs in the page: counts the events, and those that arrive in the wrong order. */
 const WATCH_EVENTS = `(() => {
   const seen = (window.seen = { events: 0, disorder: 0 })
   const applied = {}
@@ -39,8 +39,8 @@ const WATCH_EVENTS = `(() => {
 })()`
 
 /**
- * What a burst of the sidecar's events does to the window: the longest frame, beside that of the same window at
- * rest, and how many events its store lost or mixed up.
+ * Measures how the window copes with a burst of sidecar events: its longest frame, compared with an idle window,
+ * and how many events the store loses or mixes up.
  */
 async function benchStore() {
   await build()
@@ -66,7 +66,7 @@ async function watchFrames({ page, userData }) {
   await until(() => page.evaluate('document.fonts.status === "loaded"'), 'the page')
   const info = /** @type {{ port: number, token: string }} */ (await page.evaluate('desktop.getSidecar()'))
   await page.evaluate(WATCH_FRAMES)
-  // An attached debugger is told of every message, which slows the window down more than the messages do.
+  // DevTools is notified of every message, which slows the window down more than the messages themselves.
   await page.context().browser()?.close()
   await sleep(500)
   const rest = Date.now()
@@ -84,7 +84,7 @@ async function watchFrames({ page, userData }) {
   return { info, restMs: longest(rest, burst), burstMs: longest(burst, end) }
 }
 
-/** Prints what the burst did; a lost or misplaced event is a failure. */
+/** Prints the result. Lost or mixed-up events make the benchmark fail. */
 export async function reportStore() {
   const { restMs, burstMs, lost, disorder } = await benchStore()
   console.log(`A burst of ${EVENTS} events over ${TASKS} tasks: ${lost} lost, ${disorder} out of order`)

@@ -12,18 +12,17 @@ import { DIST } from './lib/paths.mjs'
 import { ensureBrowser, ensurePackages } from './lib/setup.mjs'
 
 const ROUNDS = 7
-/** By then a start is over, unless the machine is busy with something else. */
+/** How long a start takes at most, unless the machine is busy. */
 const START_MS = 2500
 
 ensurePackages()
 const browser = ensureBrowser()
 await build()
-// A certificate list of the machine's own takes Node longer to read than the rest of its start.
+// Reading extra certificates would take Node longer than the rest of the start.
 delete process.env.NODE_EXTRA_CA_CERTS
 
-// Each start stands beside its yardstick, the same browser opening an empty window, in the same minute: the machine's
-// mood falls out of the ratio. Whoever is signed in has started before, so the first start of each only makes its
-// profile.
+// Each start is compared with the same browser opening an empty window right before, so the load of the machine
+// cancels out. The first start of each only creates its profile.
 const service = await startService()
 const { token } = await service.control('/token', {})
 const folders = [startEmptyWindow, startZelvora].map(() => mkdtempSync(join(tmpdir(), 'zelvora-bench-')))
@@ -54,7 +53,7 @@ async function measure(start, folder) {
   const from = Date.now()
   const child = start(folder)
   try {
-    // Whoever is attached to a window that is just starting slows it down; it remembers what it drew, and when.
+    // Attaching DevTools during the start would slow it down. The page records its paint times by itself.
     await sleep(START_MS)
     const { browser, page } = await attach(folder)
     await page.waitForFunction(() => document.querySelector('main h1, body > p'))
@@ -67,9 +66,12 @@ async function measure(start, folder) {
   }
 }
 
-/** In the window: when anything was first drawn, and when the page's title was, which comes with all that it offers. */
+/**
+ * Runs in the page. Returns the times of the first paint and of the page title, which appears together with the
+ * usable page.
+ */
 async function readPaints() {
-  // The release notes would lie over the next start.
+  // Otherwise the release notes would cover the page at the next start.
   localStorage.setItem('yvo_whats_new_seen', '9999-12-31')
   /** @type {(PerformanceEntry & { element?: Element | null })[]} */
   const largest = await new Promise((resolve) => {
@@ -81,7 +83,7 @@ async function readPaints() {
   return { drawn: performance.timeOrigin + first, usable: performance.timeOrigin + title }
 }
 
-/** A signed-in start. @param {string} userData */
+/** Starts the application, signed in. @param {string} userData */
 function startZelvora(userData) {
   writeFileSync(join(userData, 'jwt.enc'), `PLAIN:${token}`)
   return startHost({ userData, origin: service.origin })
@@ -115,7 +117,10 @@ function startEmptyWindow(userData) {
   )
 }
 
-/** Memory that a process and its children hold, shared pages counted in parts; the sidecar is not ours. @param {number} root */
+/**
+ * Returns the memory of a process and its children, without the sidecar. Shared pages count in proportion.
+ * @param {number} root
+ */
 function memoryOf(root) {
   const parents = new Map()
   for (const name of readdirSync('/proc').filter((name) => /^\d+$/.test(name))) {
@@ -140,7 +145,7 @@ function memoryOf(root) {
   return kb / 1024
 }
 
-/** Script that the window loads before it shows anything, compressed. */
+/** Returns the compressed size of the scripts that the window loads before it shows anything. */
 function firstLoad() {
   const page = readFileSync(`${DIST}/renderer/index.html`, 'utf8')
   const files = [...page.matchAll(/(?:src|href)="\.\/(assets\/[^"]+\.js)"/g)]

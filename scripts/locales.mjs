@@ -1,10 +1,10 @@
 /**
- * The English of the interface.
+ * Builds the English catalogue of the interface.
  *
- *   npm run locales                    checks the entries in shared/src/locales/sources and writes the catalogue's parts
- *   npm run locales -- AREA …          the same, but complains only about these areas
- *   npm run locales -- --check [PATH …]  writes nothing; lists the texts (below these paths) that have no entry,
- *                                      and the entries that nothing uses
+ *   npm run locales                      checks the entries in shared/src/locales/sources and writes the catalogue
+ *   npm run locales -- AREA …            the same, but reports only problems in these areas
+ *   npm run locales -- --check [PATH …]  writes nothing; lists texts (in these paths) without an entry,
+ *                                        and unused entries
  */
 import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
@@ -14,7 +14,7 @@ import { ROOT } from './lib/paths.mjs'
 
 const SOURCES = 'shared/src/locales/sources'
 const PARTS = 'shared/src/locales/en'
-/** Kept in store for every area. */
+/** Entries for all areas. They may be unused. */
 const STOCK = 'common'
 
 const args = process.argv.slice(2)
@@ -40,7 +40,7 @@ if (check) {
 }
 process.exitCode = failed ? 1 : 0
 
-/** Prints what is missing and what is unused; tells whether a text that reaches `t` has no entry. */
+/** Prints missing and unused entries. Returns whether a text that is passed to `t` has no entry. */
 function listCoverage() {
   const known = new Set(entries.map(({ key }) => key))
   const used = new Set()
@@ -80,7 +80,11 @@ function read(file) {
   return readFileSync(join(ROOT, file), 'utf8')
 }
 
-/** In one step: others may be reading the file, or writing the same. @param {string} file @param {string} text */
+/**
+ * Replaces a file in one step, because other processes may be reading or writing it.
+ * @param {string} file
+ * @param {string} text
+ */
 function write(file, text) {
   const path = join(ROOT, file)
   writeFileSync(`${path}.${process.pid}`, text)

@@ -1,7 +1,7 @@
 import { relative } from 'node:path'
 
-// A release has a build of its own: its window talks to the public service, not to the local one. The scripts read
-// this when they are loaded, hence the late imports.
+// A release needs a build of its own, whose window uses the public service instead of the local one. The modules
+// below read this variable when they are loaded, so they are imported afterwards.
 process.env.ZELVORA_DIST ??= 'dist/release'
 const { ensurePackages } = await import('./lib/setup.mjs')
 ensurePackages()

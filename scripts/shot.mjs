@@ -12,11 +12,11 @@ const { values, positionals } = parseArgs({
     width: { type: 'string', default: '1280' },
     height: { type: 'string', default: '840' },
     scenario: { type: 'string', default: 'default' },
-    /** Draws the whole page, not only what fits the window. */
+    /** Captures the whole page, not only the visible part. */
     full: { type: 'boolean', default: false },
-    /** A signed-out window. */
+    /** Does not sign in. */
     'signed-out': { type: 'boolean', default: false },
-    /** Presses what this selector finds before drawing; may be given several times. */
+    /** Clicks the element with this selector first. Can be given several times. */
     click: { type: 'string', multiple: true, default: [] },
   },
 })
@@ -38,7 +38,7 @@ const app = await launchApp({
   height: Number(values.height),
   signedIn: !values['signed-out'],
   route,
-  // Runs stand still, so that the same picture comes out again.
+  // Tasks make no progress, so the picture is always the same.
   env: { ZELVORA_SIDECAR_SPEED: '0' },
 })
 try {

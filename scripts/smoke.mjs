@@ -5,7 +5,7 @@ import { attach, until } from './lib/app.mjs'
 import { installCopy, killProcessesOf, processesOf } from './lib/installedCopy.mjs'
 import { ROOT } from './lib/paths.mjs'
 
-// Installs the package that `npm run package` has made, starts it once, and looks whether its window comes up.
+// Installs the package that `npm run package` has made, starts it once and waits for its window.
 const made = `${ROOT}/dist/package`
 const archive = readdirSync(made).find((name) => name.endsWith('.tar.gz'))
 if (!archive) throw new Error('There is no package: run `npm run package` first.')

@@ -11,7 +11,7 @@ ensureBrowser()
 await build()
 
 const scenario = process.env.ZELVORA_SCENARIO ?? 'default'
-const local = process.env.ZELVORA_API_ORIGIN ? null : await ownService()
+const local = process.env.ZELVORA_API_ORIGIN ? null : await startOwnService()
 const origin = process.env.ZELVORA_API_ORIGIN ?? local?.origin ?? `http://127.0.0.1:${LOCAL_PORT}`
 
 const hasDisplay = Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
@@ -26,7 +26,7 @@ const host = startHost({
   debug: !hasDisplay,
   args: process.argv.slice(2),
   output: 'inherit',
-  // A link of the application's own scheme starts it this way too.
+  // Opening a `zelvora://` link runs this script too.
   env: { ZELVORA_STARTER: `${ROOT}/scripts/start.mjs` },
 })
 for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM'])) process.on(signal, () => void stop(host))
@@ -43,15 +43,18 @@ if (!hasDisplay) {
   const picture = join(DIST, 'window.png')
   await page.screenshot({ path: picture })
   await browser.close()
-  console.log(`There is no display, so the window runs unseen. A picture of it: ${picture}`)
+  console.log(`There is no display, so the window is not visible. Screenshot: ${picture}`)
 }
 
-/** The service of this start, or none when an earlier start's still answers: the two windows are then one. */
-async function ownService() {
+/**
+ * Starts the local service. Returns null if one is already running from an earlier start, which this one then uses
+ * too.
+ */
+async function startOwnService() {
   const running = await fetch(`http://127.0.0.1:${LOCAL_PORT}/api/health`, {
     signal: AbortSignal.timeout(500),
   })
-    .then((answer) => answer.ok)
+    .then((response) => response.ok)
     .catch(() => false)
   return running ? null : startService({ port: LOCAL_PORT, scenario, quiet: false })
 }

@@ -22,7 +22,7 @@ const checks = await Promise.all([
 ])
 const failed = checks.filter((passed) => !passed).length
 
-// Vitest closes the run with the line of totals; the checks above count in it as tests.
+// The line of totals that Vitest prints at the end also counts the checks above.
 const tests = spawnSync(`${bin}/vitest`, ['run', ...process.argv.slice(2)], {
   cwd: ROOT,
   stdio: 'inherit',

@@ -6,7 +6,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { DIST, LOCAL_PORT, ROOT } from './paths.mjs'
 
 /**
- * Ends a program with this process, which a failing script ends early.
+ * Makes sure that a program ends when this process does, even after an error.
  * @template {import('node:child_process').ChildProcess} T
  * @param {T} child
  */
@@ -18,7 +18,7 @@ export function endWithUs(child) {
 }
 
 /**
- * The local service, started as a process of its own.
+ * Starts the local service in a process of its own.
  * @param {{ port?: number, scenario?: string, quiet?: boolean }} [options]
  */
 export async function startService({ port = 0, scenario = 'default', quiet = true } = {}) {
@@ -33,7 +33,7 @@ export async function startService({ port = 0, scenario = 'default', quiet = tru
     origin,
     port: taken,
     /**
-     * Asks the service for trouble, or what it has seen; see local/service.
+     * Calls the control interface of the local service, which simulates failures and returns recorded requests.
      * @param {string} path
      * @param {unknown} [body]
      * @returns {Promise<any>}
@@ -70,7 +70,7 @@ export function startHost(options) {
       ZELVORA_USER_DATA: userData,
       ...(headless ? { ZELVORA_HEADLESS: '1' } : {}),
       ...(debug ? { ZELVORA_DEBUG_PORT: '1' } : {}),
-      // The window was built for one origin; the browser takes it to where this run's service listens.
+      // The window is built for one port. The browser redirects its requests to the port of this run's service.
       ...(moved
         ? { ZELVORA_BROWSER_ARGS: `--host-resolver-rules=MAP 127.0.0.1:${LOCAL_PORT} 127.0.0.1:${port}` }
         : {}),
@@ -81,18 +81,18 @@ export function startHost(options) {
 }
 
 /**
- * Attaches to the window of a host that was started with `debug`.
+ * Connects Playwright to the window of a host that was started with `debug`.
  * @param {string} userData
  */
 export async function attach(userData) {
   const file = join(userData, 'chromium', 'DevToolsActivePort')
-  // It loads while the browser starts.
+  // Loaded while the browser starts.
   const library = import('playwright-core')
   await until(() => existsSync(file) && readFileSync(file, 'utf8').includes('\n'), 'the browser’s port')
   const { chromium } = await library
   const address = `http://127.0.0.1:${readFileSync(file, 'utf8').split('\n')[0]}`
   const connect = () => chromium.connectOverCDP(address, { timeout: 10_000 })
-  // A connection to a browser that is just starting is now and then never answered; the next one is.
+  // Now and then a browser that is just starting does not respond to the first connection.
   const browser = await connect().catch(connect).catch(connect)
   const context = browser.contexts()[0]
   if (!context) throw new Error('The browser has no window.')
@@ -100,7 +100,7 @@ export async function attach(userData) {
   await until(() => findPage() !== undefined, 'the window’s page')
   const page = findPage()
   if (!page) throw new Error('The window closed.')
-  // The unload question belongs to the host: without a listener Playwright would answer it.
+  // The host handles the prompt about unsaved work. Without a listener, Playwright would close it.
   page.on('dialog', () => {})
   return { browser, page }
 }
@@ -133,7 +133,12 @@ export async function launchApp(options = {}) {
     get page() {
       return view.page
     },
-    /** Calls the sidecar as the window does. @param {string} path @param {RequestInit} [init] @returns {Promise<any>} */
+    /**
+     * Calls the sidecar in the same way as the window.
+     * @param {string} path
+     * @param {RequestInit} [init]
+     * @returns {Promise<any>}
+     */
     async sidecar(path, init) {
       const info = await view.page.evaluate(() => window.desktop?.getSidecar())
       if (!info) throw new Error('The window has no bridge.')
@@ -145,13 +150,14 @@ export async function launchApp(options = {}) {
       return answer.json()
     },
     /**
-     * Asks the sidecar for trouble, or moves its work on; see local/sidecar/control.ts.
+     * Calls the control interface of the local sidecar, which simulates failures and advances tasks; see
+     * local/sidecar/control.ts.
      * @param {string} what
      * @param {object} command
      */
     control: (what, command) =>
       app.sidecar(`/__control/${what}`, { method: 'POST', body: JSON.stringify(command) }),
-    /** Gives the window the scenario's account, as a finished sign-in would. */
+    /** Signs in with the scenario's account. */
     async signIn() {
       const { token } = await service.control('/token', {})
       const isReady = () =>
@@ -164,7 +170,7 @@ export async function launchApp(options = {}) {
         view.page.evaluate((jwt) => window.desktop?.setToken(jwt), token),
       ])
     },
-    /** Ends the host as its user would and starts it again on the same data. */
+    /** Ends the host normally and starts it again with the same data. */
     async restart() {
       await stop(host)
       rmSync(join(userData, 'chromium', 'DevToolsActivePort'), { force: true })
@@ -190,7 +196,7 @@ export async function launchApp(options = {}) {
         localStorage.setItem('zelvora_interface_language', language)
         localStorage.setItem('yvo-web-theme', mode)
         if (seen) localStorage.setItem('yvo_whats_new_seen', seen)
-        // Unseen by the page's router, which would still lead it to the sign-in page.
+        // Changes the address without the router, which would redirect to the sign-in page.
         history.replaceState(null, '', hash)
       },
       { language: lang, mode: theme, hash: `#${route}`, seen: seenRelease },
@@ -214,7 +220,7 @@ export async function until(test, what, timeout = 30_000) {
 }
 
 /**
- * Ends a process kindly, then for certain.
+ * Ends a process, by force if it takes too long.
  * @param {import('node:child_process').ChildProcess} child
  */
 export async function stop(child) {
@@ -227,7 +233,7 @@ export async function stop(child) {
 }
 
 /**
- * The line in which a program says that it is ready.
+ * Returns the first line that a program prints, which means that it is ready.
  * @param {import('node:stream').Readable | null} output
  * @param {string} name
  * @returns {Promise<string>}

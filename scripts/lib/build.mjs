@@ -6,7 +6,7 @@ import { DIST, ROOT } from './paths.mjs'
 
 const COMMON = ['package.json', 'src/version.ts', 'src/bridge']
 
-/** Each part of the build, what it is made from, and what tells Vite to make it. */
+/** The parts of the build: their sources, and the arguments with which Vite builds them. */
 const PARTS = {
   renderer: {
     from: [...COMMON, 'index.html', 'public', 'vite.config.ts', 'src/renderer', 'shared/src'],
@@ -24,7 +24,7 @@ const PARTS = {
     from: [...COMMON, 'vite.host.config.ts', 'local', 'src/main', 'shared/src/utils'],
     args: ['-c', 'vite.host.config.ts', '--mode', 'sidecar'],
   },
-  /** The desktop shell with a host that does what a test says. */
+  /** The desktop shell with a host that tests control. */
   fakeHost: {
     from: [...COMMON, 'vite.host.config.ts', 'src/main/shell', 'test/e2e/shell/fakeHost.ts'],
     args: ['-c', 'vite.host.config.ts', '--mode', 'fakeHost'],
@@ -37,7 +37,7 @@ const PARTS = {
 const APPLICATION = ['renderer', 'main', 'service', 'sidecar']
 
 /**
- * Builds the parts (those of the application unless named) whose sources have changed since their last build.
+ * Builds the given parts, or those of the application, if their sources have changed since the last build.
  * @param {Part[]} [parts]
  */
 export async function build(parts = []) {
@@ -50,7 +50,8 @@ async function buildPart(name) {
   const stamp = `${DIST}/.${name}`
   const now = fingerprint(from)
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === now) return
-  // The parts build at the same time, each into its own folder, which Vite's lock would forbid.
+  // Vite locks the project during a build. The parts can be built at the same time, because each has its own output
+  // folder.
   const output = ['--outDir', `${DIST}/${name}`, '--emptyOutDir', '--bypass-lock', '--logLevel', 'warn']
   await run([...output, ...args])
   mkdirSync(DIST, { recursive: true })
@@ -58,7 +59,7 @@ async function buildPart(name) {
 }
 
 /**
- * Names, sizes and times are enough to see an edit, and take a few milliseconds.
+ * Returns a hash over the names, sizes and modification times of all files, which is enough to notice a change.
  * @param {string[]} paths
  */
 function fingerprint(paths) {

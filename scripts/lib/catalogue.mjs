@@ -1,7 +1,7 @@
 import ts from 'typescript'
 
 /**
- * The English catalogue of the interface: what an entry must be like, and in which part it lies.
+ * Rules for the entries of the English catalogue, and for its division into parts.
  *
  * @typedef {{ key: string, english: string }} Entry
  * @typedef {{ area: string, text: string }} Problem
@@ -9,21 +9,23 @@ import ts from 'typescript'
 
 export const PART_COUNT = 8
 
-/** Marks that English keeps as they are, as often as the Russian text has them. */
+/** Characters that must occur equally often in the Russian and the English text. */
 const KEPT_MARKS = ['…', '·', '→', '←', '↶', '↗', '↑', '₽', '≈', '≤', '≥', '×', '~', '%', '−']
 
-/** Their point belongs to the word, so an English text that writes the word out ends without it. */
+/**
+ * Russian abbreviations that end with a full stop. The English text may spell the word out, without a full stop.
+ */
 const ABBREVIATION =
   /(^|[^а-яё])(дн|мин|сек|час|ч|мес|нед|г|гг|л|симв|руб|тыс|млн|шт|чел|др|пр|т\. ?[дпек]|ул|вак|откл)\.$/i
 
 const PICTOGRAPH_FIRST = /^\p{Extended_Pictographic}\uFE0F?/u
 const PICTOGRAPH_LAST = /\p{Extended_Pictographic}\uFE0F?$/u
 
-/** The name that an interface in English gives to its Russian choice. */
+/** The language picker shows this name in both languages. */
 const OWN_NAME = 'Русский'
 
 /**
- * The key of a Russian text, as the translator makes it.
+ * Returns the catalogue key of a Russian text, as the translator does.
  * @param {string} source
  * @param {string} [context]
  */
@@ -33,7 +35,7 @@ export function catalogueKey(source, context) {
 }
 
 /**
- * The part in which an entry lies: FNV-1a over the UTF-16 code units of its key.
+ * Returns the number of the part that contains an entry: an FNV-1a hash over the UTF-16 code units of its key.
  * @param {string} key
  */
 export function partOf(key) {
@@ -43,8 +45,8 @@ export function partOf(key) {
 }
 
 /**
- * The sound entries of all areas, and what is wrong with the others. Areas may share a text, as long as they
- * agree on its English.
+ * Returns the valid entries of all areas and the problems of the others. Several areas may contain the same text if
+ * they translate it in the same way.
  * @param {{ area: string, json: string }[]} sources
  */
 export function readEntries(sources) {
@@ -60,7 +62,7 @@ export function readEntries(sources) {
       const wrong = entryProblems({ key, english })
       if (inArea.has(key)) wrong.push('stands twice in this file')
       else if (known && known.english !== english) {
-        // Both areas hear of it: either may be the one that was just edited.
+        // Report it for both areas, since either one may be the one that was just edited.
         wrong.push(`${known.area}.json has other English for it: ${JSON.stringify(known.english)}`)
         const text = `${JSON.stringify(key)}: ${area}.json has other English for it: ${JSON.stringify(english)}`
         problems.push({ area: known.area, text })
@@ -74,8 +76,9 @@ export function readEntries(sources) {
 }
 
 /**
- * The members of a flat JSON object as they are written: `JSON.parse` would swallow a key that stands twice.
- * @param {string} json @param {string} area
+ * Returns the members of a flat JSON object, including duplicate keys, which `JSON.parse` would drop.
+ * @param {string} json
+ * @param {string} area
  * @returns {[string, string][]}
  */
 function membersOf(json, area) {
@@ -99,7 +102,7 @@ function membersOf(json, area) {
 }
 
 /**
- * The eight parts as the texts of their files.
+ * Returns the file contents of the eight parts.
  * @param {Iterable<Entry>} entries
  */
 export function catalogueParts(entries) {
@@ -112,7 +115,7 @@ export function catalogueParts(entries) {
 }
 
 /**
- * What is wrong with an entry, in words; nothing when it is fine.
+ * Returns a description of each problem in an entry.
  * @param {Entry} entry
  * @returns {string[]}
  */
@@ -162,7 +165,7 @@ function placeholdersOf(text) {
   return (text.match(/\{\w+\}/g) ?? []).sort()
 }
 
-/** The mark that ends a text; quotation marks may stand before or behind it. @param {string} text */
+/** Returns the punctuation mark at the end of a text, ignoring quotation marks. @param {string} text */
 function closingMark(text) {
   return /[.?!:;…]$/.exec(text.replace(/[»”"]+$/, ''))?.[0] ?? ''
 }

@@ -4,8 +4,8 @@ import { basename, join } from 'node:path'
 import { ensureBrowser } from './setup.mjs'
 
 /**
- * Installs a package below `folder`, with a home of its own. An installed copy takes no development switches, so
- * its browser is one that shows nothing and lets itself be driven.
+ * Installs a package in `folder`, with a home directory of its own. An installed copy ignores the development
+ * switches, so it gets a browser that is headless and has a DevTools port.
  * @param {{ archive: string, folder: string }} options
  */
 export function installCopy({ archive, folder }) {
@@ -28,7 +28,7 @@ export function installCopy({ archive, folder }) {
   }
 }
 
-/** The running programs that were started from a folder. @param {string} folder */
+/** Returns the ids of the running processes that were started from a folder. @param {string} folder */
 export function processesOf(folder) {
   return readdirSync('/proc')
     .filter((name) => /^\d+$/.test(name))
@@ -42,13 +42,13 @@ export function processesOf(folder) {
     .map(Number)
 }
 
-/** Ends whatever still runs from a folder. @param {string} folder */
+/** Kills all processes that were started from a folder. @param {string} folder */
 export function killProcessesOf(folder) {
   for (const pid of processesOf(folder)) {
     try {
       process.kill(pid, 'SIGKILL')
     } catch {
-      // it ended by itself just now
+      // it has just ended
     }
   }
 }

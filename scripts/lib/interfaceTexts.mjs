@@ -13,17 +13,17 @@ import { ROOT } from './paths.mjs'
 
 const RUSSIAN = /[а-яё]/i
 
-/** The code that draws the window. */
+/** The code of the window. */
 export const WINDOW = ['shared/src', 'src/renderer']
-/** Its local neighbours send texts, too. */
+/** The local service and sidecar also send texts that the window shows. */
 export const NEIGHBOURS = ['local']
-/** So does the host, in its news of a sign-in. */
+/** So does the host, in its sign-in messages. */
 export const HOST = ['src/main']
-/** Their Russian is shown in Russian, or only to developers. */
+/** These files contain Russian texts that need no translation. */
 const RUSSIAN_ONLY = /\/gallery\/|GalleryPage|InterfaceLanguageGate|formatMonthLabel|\.test\./
 
 /**
- * The Russian texts of all code below these folders, except what is meant to stay Russian.
+ * Returns the Russian texts in all code in these folders, except texts that need no translation.
  * @param {string[]} folders
  * @returns {Generator<InterfaceText & { file: string }>}
  */
@@ -44,8 +44,8 @@ export function filesBelow(folder, name) {
 }
 
 /**
- * The Russian texts of a TypeScript module or a component, in the form of catalogue keys.
- * @param {string} file its name tells which of the two it is
+ * Returns the Russian texts in a TypeScript module or a component, as catalogue keys.
+ * @param {string} file determines whether the code is a module or a component
  * @param {string} code
  * @returns {InterfaceText[]}
  */
@@ -56,13 +56,13 @@ export function interfaceTexts(file, code) {
   return [
     ...scripts.flatMap((block) => textsOfScript(block.content, block.loc.start.line)),
     ...expressionsOf(descriptor.template?.ast).flatMap(({ content, line }) =>
-      // In parentheses, an object stays an object; a handler of several statements still parses well enough.
+      // Without parentheses, an object literal would be parsed as a block.
       textsOfScript(content.startsWith('{') ? `(${content})` : content, line),
     ),
   ]
 }
 
-/** The nodes of a template that hold code: interpolations, bindings, handlers. @param {unknown} node */
+/** Returns the expressions in a template: interpolations, bindings and event handlers. @param {unknown} node */
 function expressionsOf(node) {
   /** @type {{ content: string, line: number }[]} */
   const found = []
@@ -113,9 +113,9 @@ function textsOfScript(code, firstLine) {
 }
 
 /**
- * The texts that an expression can yield, as far as they are written in it.
+ * Returns the texts that an expression can evaluate to, as far as they are literals.
  * @param {ts.Expression} node
- * @param {Set<ts.Node>} seen takes the literals that were read
+ * @param {Set<ts.Node>} seen collects the literals that were read
  * @returns {string[]}
  */
 function valuesOf(node, seen) {
@@ -123,7 +123,7 @@ function valuesOf(node, seen) {
     seen.add(node)
     return [node.text]
   }
-  // A text with a value built in can have no entry: showing it as missing points at the fault.
+  // A template string can't have an entry. Return its source, so that it is reported as missing.
   if (ts.isTemplateExpression(node)) return [node.getText()]
   if (ts.isParenthesizedExpression(node) || ts.isAsExpression(node)) return valuesOf(node.expression, seen)
   if (ts.isConditionalExpression(node)) {

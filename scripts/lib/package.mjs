@@ -7,7 +7,7 @@ import { dirname, join, relative } from 'node:path'
 import { DIST, ROOT } from './paths.mjs'
 
 /**
- * Makes the installable archive of what was built, and the feed that announces it to installed copies.
+ * Creates the installable archive of the current build, and the feed that offers it to installed copies.
  * @param {{ version: string, feedUrl: string, outDir: string }} options
  */
 export function makePackage({ version, feedUrl, outDir }) {
@@ -37,13 +37,13 @@ export function makePackage({ version, feedUrl, outDir }) {
   }
 }
 
-/** The local sidecar stands in for the real one, which is built elsewhere. @param {string} target */
+/** Adds the local sidecar, because the real one is built elsewhere. @param {string} target */
 function copySidecar(target) {
   cpSync(`${ROOT}/local/sidecar/zelvora-sidecar`, `${target}/zelvora-sidecar`)
   cpSync(`${DIST}/sidecar/sidecar.cjs`, `${target}/sidecar.cjs`)
 }
 
-/** Copies the packages that the built host imports, with all that they depend on. @param {string} folder */
+/** Copies the packages that the built host imports, with all their dependencies. @param {string} folder */
 function copyDependencies(folder) {
   const host = readFileSync(`${DIST}/main/main.js`, 'utf8')
   const imports = [...host.matchAll(/(?:\bfrom|^import|\bimport\()\s*["']([^"'.][^"']*)["']/gm)]
@@ -64,7 +64,7 @@ function copyDependencies(folder) {
 }
 
 /**
- * Where Node would find a package; null for an optional one that isn't installed here.
+ * Returns the folder in which Node finds a package, or null if it is optional and not installed.
  * @param {string} name
  * @param {string} from
  */

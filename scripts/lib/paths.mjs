@@ -1,10 +1,12 @@
 import { fileURLToPath } from 'node:url'
 
-/** The repository's root. */
+/** The root folder of the repository. */
 export const ROOT = fileURLToPath(new URL('../../', import.meta.url)).replace(/\/$/, '')
 
-/** Where builds go. Several people (or test runs) that share a checkout each set a folder of their own. */
+/**
+ * The output folder of builds. ZELVORA_DIST selects another one, for example for test runs that share a checkout.
+ */
 export const DIST = process.env.ZELVORA_DIST ? `${ROOT}/${process.env.ZELVORA_DIST}` : `${ROOT}/dist`
 
-/** Where the local service listens unless a start says otherwise; a plain build of the window talks to it. */
+/** The default port of the local service. The window is built to use it. */
 export const LOCAL_PORT = 4780

@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 
 /**
- * Waits until the page has nothing left to load: no skeleton, and no change for a moment.
+ * Waits until the page has finished loading: no skeletons are left and nothing has changed for a moment.
  * @param {import('playwright-core').Page} page
  */
 export async function settled(page) {

@@ -20,7 +20,7 @@ export function findOnPath(name) {
   return null
 }
 
-/** Installs the locked packages unless the installed ones already match the lock file. */
+/** Installs the packages of the lock file, unless that has already been done. */
 export function ensurePackages() {
   const lock = createHash('sha256')
     .update(readFileSync(`${ROOT}/package-lock.json`))
@@ -40,7 +40,7 @@ export function ensurePackages() {
   writeFileSync(stamp, lock)
 }
 
-/** The browser that shows the window. As root on Debian it is installed when missing. */
+/** Returns the browser for the window. As root on Debian, it is installed if necessary. */
 export function ensureBrowser() {
   const browser = findBrowser()
   if (browser) return browser
@@ -61,7 +61,7 @@ function findBrowser() {
   return null
 }
 
-/** What the end-to-end tests drive besides the browser, by command, with the Debian package that brings it. */
+/** The desktop programs that the end-to-end tests need, with the Debian packages that contain them. */
 const DESKTOP_TOOLS = {
   Xvfb: 'xvfb',
   openbox: 'openbox',
@@ -74,7 +74,7 @@ const DESKTOP_TOOLS = {
   'xdg-open': 'xdg-utils',
 }
 
-/** A display, a window manager, a session bus and a keyring: what the application meets on a real desktop. */
+/** Makes sure that those programs are installed. */
 export function ensureDesktopTools() {
   const missing = () =>
     Object.entries(DESKTOP_TOOLS)
@@ -98,7 +98,7 @@ function installDebianPackages(names) {
       stdio: ['ignore', 'ignore', 'inherit'],
     })
   } catch {
-    // the caller looks whether the tools are there
+    // the caller checks whether the programs are available
   }
 }
 

@@ -5,9 +5,9 @@ import { ROOT } from './paths.mjs'
 let code
 
 /**
- * Puts a run store, the status of the server's run and a sign-in session of their own beside the application's into
- * its real window, with the real bridge. Answers a function that evaluates an expression there: `store`, `serverRun`,
- * `auth` and the store module's other exports have their names.
+ * Creates a second run store, server-run status and sign-in session in the application's real window, connected to
+ * the real bridge. Returns a function that evaluates an expression in the window, where they are available as
+ * `store`, `serverRun` and `auth`, together with the other exports of the store module.
  * @param {import('playwright-core').Page} page
  */
 export async function openStoreInWindow(page) {

@@ -5,13 +5,13 @@ import { pageScript } from './pageScript'
 import { relayScript } from './relayScript'
 
 export interface BridgeScripts {
-  /** Runs in the page's own world, before everything else. */
+  /** Runs in the page's own JavaScript world, before the page's scripts. */
   page: string
   /** Runs in the isolated world, after `page`. */
   isolated: string
 }
 
-/** The page-side scripts of the bridge, for the page at this address. */
+/** Returns the scripts that run in the window. They do nothing unless its address is `page`. */
 export function bridgeScripts(page: string): BridgeScripts {
   const handover = randomUUID()
   return {

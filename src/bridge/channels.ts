@@ -1,6 +1,6 @@
 /**
- * Everything that passes between the host and the window: the channels, their payloads, and the one object
- * (`window.desktop`) through which the page reaches them. Both ends derive their code from this table.
+ * All messages between the host and the window: the channels, their data, and the type of `window.desktop`, through
+ * which the page uses them. Both sides are generated from these tables.
  */
 export const IPC_CHANNELS = {
   sidecarInfo: 'desktop:sidecar-info',
@@ -25,7 +25,9 @@ export const IPC_CHANNELS = {
 
 export type IpcChannel = (typeof IPC_CHANNELS)[keyof typeof IPC_CHANNELS]
 
-/** Where the running sidecar listens, and the token that every request to it carries. New at every start. */
+/**
+ * The sidecar's port, and the token that every request to it must contain. Both change when the sidecar restarts.
+ */
 export interface SidecarInfo {
   port: number
   token: string
@@ -53,7 +55,7 @@ export interface ResumeRef {
 }
 
 export interface ResumeStatus extends ResumeRef {
-  /** Whether the file was still there when asked. */
+  /** Whether the file still exists. */
   exists: boolean
 }
 
@@ -65,7 +67,7 @@ export interface NotificationPayload {
 
 export interface DesktopUpdateStatus {
   phase: 'idle' | 'checking' | 'downloading' | 'downloaded' | 'installing' | 'error'
-  /** Grows with every published status; the highest one wins. */
+  /** Increases with every status. A status with a lower revision is outdated. */
   revision: number
   version?: string
   percent?: number
@@ -73,11 +75,11 @@ export interface DesktopUpdateStatus {
 
 export const EMPTY_DESKTOP_UPDATE_STATUS: DesktopUpdateStatus = { phase: 'idle', revision: 0 }
 
-/** Calls from the page, by bridge method: arguments in, answer out. */
+/** The methods of `window.desktop` that call the host. */
 export interface DesktopCalls {
   getSidecar(): Promise<SidecarInfo>
   getToken(): Promise<string | null>
-  /** With `expectedToken`, succeeds only while the stored token equals it (null: while none is stored). */
+  /** If `expectedToken` is given, rejects unless it equals the stored token (null: unless no token is stored). */
   setToken(jwt: string, expectedToken?: string | null): Promise<void>
   clearToken(): Promise<void>
   openExternal(url: string): Promise<void>
@@ -92,7 +94,7 @@ export interface DesktopCalls {
   installUpdate(): Promise<boolean>
 }
 
-/** Pushes to the page, by bridge method. */
+/** Data of the events that the host sends to the page, by the name of the method that subscribes to them. */
 export interface DesktopPushes {
   onSidecarEvent: SidecarEvent
   onDeviceLoginEvent: DeviceLoginEvent
@@ -127,7 +129,7 @@ export const PUSH_CHANNELS = {
 export type CallChannel = (typeof CALL_CHANNELS)[keyof typeof CALL_CHANNELS]
 export type PushChannel = (typeof PUSH_CHANNELS)[keyof typeof PUSH_CHANNELS]
 
-/** Subscribes; the answer removes exactly this subscription. */
+/** Adds a listener and returns a function that removes it. */
 type Subscribe<T> = (callback: (payload: T) => void) => () => void
 
 export type DesktopBridge = Readonly<

@@ -1,4 +1,4 @@
-/** What the page's window tells the host about itself. */
+/** What the script reports to the host: that the page wants to navigate, or that the window was hidden or shown. */
 export type WindowReport = { leave: string } | { hidden: boolean }
 
 interface KeyPress {
@@ -29,12 +29,12 @@ declare const document: {
 declare const location: { href: string }
 declare const getSelection: () => { isCollapsed: boolean } | null
 declare const navigation: { addEventListener(name: 'navigate', listener: (event: Departure) => void): void }
-/** Exists in the isolated world only. */
+/** Provided by the host, in the isolated world only. */
 declare const hostReport: (report: string) => void
 
 /**
- * Keeps the page in its window and the browser's own commands out of it. It runs in the page's isolated world, as
- * source text.
+ * Prevents navigation to other pages and blocks the browser's shortcuts and context menu. It runs in the page's
+ * isolated world, as source text.
  */
 export function guardScript({ page }: { page: string }): void {
   const isPage = (url: string) => url.split(/[?#]/)[0] === page
@@ -53,7 +53,7 @@ export function guardScript({ page }: { page: string }): void {
   window.addEventListener(
     'keydown',
     (event) => {
-      // The browser goes by the key code, which names the Latin letter on a Russian keyboard too.
+      // The browser's shortcuts depend on the key code, which is the same for Latin and Russian keyboard layouts.
       const code = event.keyCode
       const name = code >= 112 && code <= 123 ? `F${code - 111}` : String.fromCharCode(code)
       const key = `${event.ctrlKey ? 'ctrl+' : ''}${event.shiftKey ? 'shift+' : ''}${name}`
@@ -62,7 +62,7 @@ export function guardScript({ page }: { page: string }): void {
     true,
   )
 
-  // The browser's menu has something to offer only for text and links.
+  // The context menu is useful only for text and links.
   window.addEventListener('contextmenu', (event) => {
     const useful = event.target.closest?.('a[href], input, textarea, [contenteditable]')
     if (!useful && getSelection()?.isCollapsed !== false) event.preventDefault()

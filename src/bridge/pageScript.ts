@@ -1,15 +1,15 @@
 import type { DesktopCalls, DesktopPushes } from './channels'
 
 export interface PageScriptSetup {
-  /** The application's page; anywhere else the script does nothing. */
+  /** Address of the application's page. The script does nothing on other pages. */
   page: string
-  /** The event that hands over the port to the relay; only the two scripts know its name. */
+  /** Name of the event that delivers the relay's port. It is random, so the page's scripts can't listen for it. */
   handover: string
   calls: [method: keyof DesktopCalls, channel: string][]
   pushes: [method: keyof DesktopPushes, channel: string][]
 }
 
-interface Answer {
+interface Result {
   id: number
   value?: unknown
   error?: string
@@ -20,7 +20,7 @@ interface Push {
   payload: unknown
 }
 
-/** The few things of the page that the script touches; the project's own types for Node know no page. */
+/** The browser types that the script uses. They are declared here because the host is compiled without them. */
 interface PagePort {
   postMessage(message: string): void
   onmessage: (event: { data: string }) => void
@@ -41,8 +41,8 @@ declare const location: { href: string }
 declare const reportError: (error: unknown) => void
 
 /**
- * Makes `window.desktop`. It runs in the page, as source text and ahead of the page's own scripts, so it may refer to
- * nothing outside itself.
+ * Creates `window.desktop`. It runs in the page before the page's own scripts. It is passed as source text, so it
+ * can't use anything from outside the function.
  */
 export function pageScript({ page, handover, calls, pushes }: PageScriptSetup): void {
   if (window.top !== window || location.href.split(/[?#]/)[0] !== page) return
@@ -55,7 +55,8 @@ export function pageScript({ page, handover, calls, pushes }: PageScriptSetup): 
 
     for (const [method, channel] of calls) {
       desktop[method] = (...args: unknown[]) => {
-        // JSON would turn an argument left undefined into null, which means something else to the host.
+        // JSON turns undefined into null, which has another meaning for the host. So leave trailing undefined
+        // arguments out.
         while (args.length > 0 && args[args.length - 1] === undefined) args.pop()
         return new Promise((resolve, reject) => {
           const message = JSON.stringify({ id: ++lastId, channel, args })
@@ -75,7 +76,7 @@ export function pageScript({ page, handover, calls, pushes }: PageScriptSetup): 
     }
 
     port.onmessage = ({ data }) => {
-      const message = JSON.parse(data) as Answer | Push
+      const message = JSON.parse(data) as Result | Push
       if ('channel' in message) {
         for (const { callback } of [...(subscriptions.get(message.channel) ?? [])]) {
           try {

@@ -11,12 +11,13 @@ declare const window: { top: unknown; dispatchEvent(event: unknown): void }
 declare const location: { href: string }
 declare const MessageChannel: new () => { port1: RelayPort; port2: RelayPort }
 declare const MessageEvent: new (name: string, init: { ports: RelayPort[] }) => unknown
-/** The host's end of the bridge; it exists in this isolated world only. */
+/** Provided by the host, in the isolated world only. */
 declare const hostCall: (message: string) => void
 
 /**
- * Joins the page's port to the host, from an isolated world that the page cannot reach. The port changes hands while
- * no script of the page has run yet, so none can catch it. Source text, as `pageScript` is.
+ * Connects `window.desktop` to the host. It runs in an isolated world, which the page has no access to. It passes
+ * the port to `pageScript` before any script of the page runs, so none can intercept it. Passed as source text,
+ * like `pageScript`.
  */
 export function relayScript({ page, handover }: RelayScriptSetup): void {
   if (window.top !== window || location.href.split(/[?#]/)[0] !== page) return

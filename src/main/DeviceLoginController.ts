@@ -7,7 +7,7 @@ const REQUEST_TIMEOUT_MS = 15_000
 interface DeviceLoginOptions {
   apiOrigin: string
   http: typeof fetch
-  /** What identifies this client to the server. */
+  /** Headers that identify this client to the server. */
   headers: Record<string, string>
   openExternal: (url: string) => Promise<void>
   pushToken: (jwt: string) => Promise<void>
@@ -19,7 +19,7 @@ interface DeviceLoginOptions {
   now: () => number
 }
 
-/** What the user reads when the sidecar didn't take the new sign-in. */
+/** The message for a sign-in that the sidecar did not accept. */
 export function sidecarErrorMessage(error: unknown): string {
   return errorText(error).includes('tasks_unfinished')
     ? 'Сначала заверши или отмени задачи в приложении, потом входи под другим аккаунтом.'
@@ -27,23 +27,23 @@ export function sidecarErrorMessage(error: unknown): string {
 }
 
 /**
- * Signs in with a code that the user confirms in the system's browser. A newer start or a cancel replaces the flow;
- * the older one notices after its next wait, and ends without a word.
+ * Signs in with a code that the user confirms in the system's browser. Only one sign-in runs at a time: starting or
+ * cancelling replaces `this.flow`, and the earlier sign-in stops silently when it notices that after its next wait.
  */
 export class DeviceLoginController {
-  /** Marks the current flow by identity; null when none may report any more. */
+  /** Identifies the current sign-in; null when there is none. */
   private flow: object | null = null
 
   constructor(private readonly options: DeviceLoginOptions) {}
 
-  /** Answers once the confirmation page is open; the outcome arrives as an event. */
+  /** Resolves when the confirmation page is open. The result of the sign-in arrives later, through `onEvent`. */
   async start(): Promise<DeviceLoginStartResult> {
     const flow = {}
     this.flow = flow
-    const answer = await this.post('/api/auth/device/start', {})
-    if (answer.status === 404 || answer.status >= 500) return { mode: 'legacy' }
-    if (!answer.ok) throw new Error(`Сервер отклонил запрос входа (${answer.status})`)
-    const session = parseSession(await answer.json())
+    const response = await this.post('/api/auth/device/start', {})
+    if (response.status === 404 || response.status >= 500) return { mode: 'legacy' }
+    if (!response.ok) throw new Error(`Сервер отклонил запрос входа (${response.status})`)
+    const session = parseSession(await response.json())
     if (!session) return { mode: 'legacy' }
     if (this.flow !== flow) throw new Error('Вход прерван: начат новый вход')
 
@@ -63,29 +63,32 @@ export class DeviceLoginController {
     while (this.flow === flow && now() < deadline) {
       await sleep(session.interval * 1000)
       if (this.flow !== flow) return
-      const answer = await this.askForToken(session.deviceCode)
+      const response = await this.requestToken(session.deviceCode)
       if (this.flow !== flow) return
-      if (answer.status === 'expired') break
-      if (answer.status !== 'approved') continue
-      if (isFilled(answer.token)) await this.finish(answer.token, flow)
+      if (response.status === 'expired') break
+      if (response.status !== 'approved') continue
+      if (isFilled(response.token)) await this.finish(response.token, flow)
       else this.end(flow, { phase: 'error', message: 'Сервер вернул пустой токен.' })
       return
     }
     if (this.flow === flow) this.end(flow, { phase: 'expired' })
   }
 
-  /** Whatever goes wrong here may go right at the next poll, so every failure reads as "no answer yet". */
-  private async askForToken(deviceCode: string): Promise<{ status?: unknown; token?: unknown }> {
+  /** Returns an empty object if the request fails: the next poll may succeed. */
+  private async requestToken(deviceCode: string): Promise<{ status?: unknown; token?: unknown }> {
     try {
-      const answer = await this.post('/api/auth/device/token', { device_code: deviceCode })
-      const body: unknown = answer.ok ? await answer.json() : null
+      const response = await this.post('/api/auth/device/token', { device_code: deviceCode })
+      const body: unknown = response.ok ? await response.json() : null
       return typeof body === 'object' && body !== null ? body : {}
     } catch {
       return {}
     }
   }
 
-  /** The sidecar gets the token first, so that it and the host never disagree about who is signed in. */
+  /**
+   * Sends the token to the sidecar first and stores it afterwards. If it can't be stored, the sidecar gets its
+   * previous token back.
+   */
   private async finish(token: string, flow: object): Promise<void> {
     const { getSavedToken, pushToken, saveToken } = this.options
     let savedToken: string | null
@@ -113,7 +116,7 @@ export class DeviceLoginController {
     try {
       await (savedToken === null ? clearSidecarToken() : pushToken(savedToken))
     } catch {
-      // the failed sign-in is what the user hears of
+      // the user already sees that the sign-in failed
     }
   }
 

@@ -1,6 +1,6 @@
 import type { DeviceLoginEvent } from '../bridge/channels'
 
-/** Holds the last outcome of a sign-in until a page takes it, since the window may be closed at that moment. */
+/** Keeps the last result of a sign-in until a page reads it: the window may be closed when the result arrives. */
 export class DeviceLoginEventBuffer {
   private event: DeviceLoginEvent | null = null
 

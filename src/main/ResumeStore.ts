@@ -19,11 +19,11 @@ export function isResumeRef(value: unknown): value is ResumeRef {
   return typeof path === 'string' && path !== '' && typeof name === 'string'
 }
 
-/** Remembers which resume file each account of this computer sends to employers' own sites. */
+/** Stores the resume file that each account sends to employers' own sites. */
 export class ResumeStore {
   constructor(private readonly file: string) {}
 
-  /** The valid pointers; null when the file is missing or of another shape. */
+  /** Returns the valid entries, or null if the file is missing or malformed. */
   readAll(): Container | null {
     let value: unknown
     try {

@@ -4,7 +4,7 @@ import { type Clock, SYSTEM_CLOCK } from './clock'
 import { errorText } from './errorText'
 import { parsePortHandshake } from './parsePortHandshake'
 
-/** As much of a child process as the controller uses. */
+/** The part of Node's `ChildProcess` that the controller uses. */
 export interface SidecarProcess {
   readonly pid?: number | undefined
   readonly stdout: TextOutput
@@ -20,7 +20,7 @@ interface TextOutput {
 }
 
 export interface SidecarOptions {
-  /** Must make the child the leader of its own process group, or its browsers outlive it. */
+  /** Must start the child in its own process group, so that its browsers can be ended together with it. */
   spawn: (command: string, args: string[]) => SidecarProcess
   launch: { command: string; args: string[] }
   dbPath: string
@@ -28,7 +28,7 @@ export interface SidecarOptions {
   browsersPath?: string | undefined
   onEvent: (event: SidecarEvent) => void
   onStderr: (text: string) => void
-  /** Asks for the sidecar's health; without it no health is checked. */
+  /** Sends the health checks; without it there are none. */
   fetcher?: typeof fetch
   clock?: Clock
   /** As `process.kill`: a negative id means a process group, and signal 0 only asks whether it exists. */
@@ -60,19 +60,21 @@ const DEFAULTS = {
   restartDelaysMs: [500, 2000, 5000],
 } satisfies Partial<SidecarOptions>
 
-/** How often a stop looks whether everything has ended. */
+/** How often `stopAndWait` checks whether everything has ended. */
 const POLL_MS = 20
 
-/** Whoever waits for `start`; told once, by the first attempt that gets there or by the end of all attempts. */
-interface Starter {
+/** Settles the promise that `start` has returned. */
+interface StartPromise {
   resolve: (info: SidecarInfo) => void
   reject: (error: Error) => void
 }
 
 /**
- * Keeps one sidecar running: starts it, learns its port, watches its health, restarts it a limited number of times
- * and ends it together with the browsers that it started. A callback of an earlier process is told by that process
- * no longer being the current one.
+ * Keeps one sidecar process running: starts it, reads its port, checks its health, restarts it after a failure, and
+ * stops it together with its browsers.
+ *
+ * Callbacks of an earlier process can arrive late. They compare their process with `this.child` and do nothing if
+ * it has been replaced.
  */
 export class SidecarController {
   state: SidecarState = 'stopped'
@@ -81,7 +83,7 @@ export class SidecarController {
 
   private readonly options: SidecarOptions & Required<Pick<SidecarOptions, keyof typeof DEFAULTS>>
   private child: SidecarProcess | null = null
-  /** Processes that were told to end: their late handshake counts no more. */
+  /** Processes that have received a termination signal. If one still reports its port, that is ignored. */
   private readonly ending = new WeakSet<SidecarProcess>()
   private restarts = 0
   private healthFailures = 0
@@ -89,7 +91,7 @@ export class SidecarController {
   private healthTimer: unknown
   private restartTimer: unknown
   private handshakeTimer: unknown
-  /** The timers that kill a process, and all that it started, unless they have ended by then. */
+  /** Timers that kill a process and everything it started, unless they end before. */
   private readonly forcedKills = new Map<SidecarProcess, unknown>()
 
   constructor(options: SidecarOptions) {
@@ -97,8 +99,8 @@ export class SidecarController {
   }
 
   /**
-   * Answers once the sidecar is ready, restarts included; fails when it gives up before that. A `stop` meanwhile
-   * leaves the answer open.
+   * Resolves when the sidecar is ready, even if that takes restarts. Rejects when there are no restarts left. If
+   * `stop` is called first, the promise stays pending.
    */
   start(): Promise<SidecarInfo> {
     if (this.state !== 'stopped' && this.state !== 'failed') {
@@ -118,7 +120,8 @@ export class SidecarController {
   }
 
   /**
-   * Stops. Resolves when the sidecar and all that it started have ended, or when the forced kill is `graceMs` overdue.
+   * Stops the sidecar. Resolves when it has ended with everything it started, at the latest `graceMs` after the
+   * forced kill.
    */
   stopAndWait(graceMs = 1000): Promise<void> {
     const { clock, forceKillAfterMs } = this.options
@@ -130,7 +133,7 @@ export class SidecarController {
         resolve()
       }, forceKillAfterMs + graceMs)
       const check = () => {
-        if (this.child || this.isAnythingEnding()) {
+        if (this.child || this.hasProcessesLeft()) {
           poll = clock.setTimeout(check, POLL_MS)
           return
         }
@@ -141,7 +144,7 @@ export class SidecarController {
     })
   }
 
-  private attempt(starter: Starter): void {
+  private attempt(starting: StartPromise): void {
     const { spawn, launch, onStderr, clock, handshakeTimeoutMs, randomToken } = this.options
     if (this.restarts === 0) this.publish('starting', 'started')
     else this.publish('restarting', 'exit')
@@ -152,7 +155,7 @@ export class SidecarController {
       child = spawn(launch.command, [...launch.args, ...this.launchArguments(token)])
     } catch (error) {
       onStderr(`sidecar spawn error: ${errorText(error)}\n`)
-      this.failToSpawn(starter, error)
+      this.failToSpawn(starting, error)
       return
     }
     this.child = child
@@ -168,7 +171,7 @@ export class SidecarController {
       if (port === undefined) return
       isReady = true
       this.becomeReady({ port, token })
-      starter.resolve({ port, token })
+      starting.resolve({ port, token })
     })
     child.stderr.setEncoding('utf8')
     child.stderr.on('data', onStderr)
@@ -177,7 +180,7 @@ export class SidecarController {
     const end = (spawnError?: Error) => {
       if (hasEnded) return
       hasEnded = true
-      this.onEnd(child, starter, spawnError)
+      this.onEnd(child, starting, spawnError)
     }
     child.on('exit', () => end())
     child.on('error', (error) => {
@@ -209,9 +212,9 @@ export class SidecarController {
     this.scheduleHealthCheck()
   }
 
-  private onEnd(child: SidecarProcess, starter: Starter, spawnError?: Error): void {
+  private onEnd(child: SidecarProcess, starting: StartPromise, spawnError?: Error): void {
     const { clock, maxRestarts, restartDelaysMs } = this.options
-    // Its browsers can outlive a sidecar, and would keep their profiles locked.
+    // Browsers that are left over would keep their profiles locked.
     if (!this.isGroupAlive(child)) this.cancelForcedKill(child)
     else if (!this.ending.has(child)) this.terminate(child)
     if (this.child !== child) return
@@ -223,21 +226,21 @@ export class SidecarController {
     if (this.stoppedByUser) {
       this.publish('stopped', 'user-stop')
     } else if (spawnError) {
-      this.failToSpawn(starter, spawnError)
+      this.failToSpawn(starting, spawnError)
     } else if (this.restarts >= maxRestarts) {
       this.publish('failed', 'exit')
-      starter.reject(new Error('sidecar: превышен лимит рестартов, процесс не выходит в ready'))
+      starting.reject(new Error('sidecar: превышен лимит рестартов, процесс не выходит в ready'))
     } else {
       const delay = restartDelaysMs[Math.min(this.restarts, restartDelaysMs.length - 1)]
       this.restarts++
       this.publish('restarting', 'exit')
-      this.restartTimer = clock.setTimeout(() => this.attempt(starter), delay ?? 0)
+      this.restartTimer = clock.setTimeout(() => this.attempt(starting), delay ?? 0)
     }
   }
 
-  private failToSpawn(starter: Starter, error: unknown): void {
+  private failToSpawn(starting: StartPromise, error: unknown): void {
     this.publish('failed', 'exit')
-    starter.reject(new Error(`sidecar: не удалось запустить процесс: ${errorText(error)}`))
+    starting.reject(new Error(`sidecar: не удалось запустить процесс: ${errorText(error)}`))
   }
 
   private scheduleHealthCheck(): void {
@@ -268,12 +271,12 @@ export class SidecarController {
     const abort = new AbortController()
     const timer = clock.setTimeout(() => abort.abort(new Error('health timeout')), healthTimeoutMs)
     try {
-      const answer = await fetcher(`http://127.0.0.1:${port}/health`, {
+      const response = await fetcher(`http://127.0.0.1:${port}/health`, {
         headers: { 'X-Local-Token': token },
         signal: abort.signal,
       })
-      await answer.body?.cancel()
-      return answer.ok
+      await response.body?.cancel()
+      return response.ok
     } catch {
       return false
     } finally {
@@ -281,7 +284,7 @@ export class SidecarController {
     }
   }
 
-  /** Asks the process and all that it started to end, and kills what is left after a while. */
+  /** Sends a termination signal to the process and everything it started, and kills what is left after a while. */
   private terminate(child: SidecarProcess): void {
     const { clock, platform, forceKillAfterMs } = this.options
     this.ending.add(child)
@@ -299,12 +302,15 @@ export class SidecarController {
     this.forcedKills.delete(child)
   }
 
-  private isAnythingEnding(): boolean {
+  private hasProcessesLeft(): boolean {
     for (const child of this.forcedKills.keys()) if (!this.isGroupAlive(child)) this.cancelForcedKill(child)
     return this.forcedKills.size > 0
   }
 
-  /** Whether the process, or anything that it started, is still running. Unknown on Windows, which has no groups. */
+  /**
+   * Whether the process or anything it started is still running. Always false on Windows, which has no process
+   * groups.
+   */
   private isGroupAlive({ pid }: SidecarProcess): boolean {
     if (!pid || this.options.platform === 'win32') return false
     try {
@@ -315,13 +321,13 @@ export class SidecarController {
     }
   }
 
-  /** Signals the process with everything that it started. */
+  /** Sends a signal to the process and everything it started. */
   private kill(child: SidecarProcess, signal: NodeJS.Signals): void {
     const { platform, processKill, spawn, taskkillCommand } = this.options
     const { pid } = child
     try {
       if (pid && platform === 'win32') {
-        // the child itself is spared at first: without a living parent its tree can't be walked any more
+        // `taskkill` finds the child's processes only while the child itself is running
         const killer = spawn(taskkillCommand, ['/pid', String(pid), '/T', '/F'])
         killer.on('error', () => child.kill(signal))
         return

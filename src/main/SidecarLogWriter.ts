@@ -4,8 +4,8 @@ import { dirname } from 'node:path'
 export const DEFAULT_MAX_BYTES = 5 * 1024 * 1024
 
 /**
- * The host's log, with the sidecar's error output in it. It keeps one older generation (`.old`), and a disk that
- * is full or read-only costs lines, never the application.
+ * Writes the host's log, which includes the sidecar's error output. When the log gets too large, it is renamed to
+ * `.old`. Errors are ignored: a full disk loses log lines and nothing else.
  */
 export class SidecarLogWriter {
   private size: number | null = null
@@ -30,11 +30,11 @@ export class SidecarLogWriter {
         this.size = 0
       }
     } catch {
-      // nobody is left to tell
+      // a log that can't be written must not stop the application
     }
   }
 
-  /** Writes one line with the time in front; `message` carries its own tag. */
+  /** Writes one line with the current time. `message` begins with a tag such as `[renderer]`. */
   writeLine(message: string): void {
     this.write(`[${new Date().toISOString()}] ${message}\n`)
   }

@@ -3,19 +3,19 @@ import { errorText } from './errorText'
 import { replaceFile } from './replaceFile'
 import type { SecretEncryption } from './shell/types'
 
-/** Marks a token that was stored without encryption; such files are read, and never written. */
+/** Prefix of a token that was stored without encryption. Such files are read but no longer written. */
 const PLAIN = 'PLAIN:'
 
 interface TokenStoreOptions {
   path: string
   encryption: SecretEncryption
-  /** Takes a warning when the token can't be kept encrypted on this machine. */
+  /** Called with a warning if the token can't be encrypted on this computer. */
   onInsecureFallback: (warning: string) => void
 }
 
 /**
- * Keeps the sign-in token in an encrypted file or, where the system encrypts nothing, in memory until the
- * application ends. Operations run one after the other, in the order in which they were asked for.
+ * Keeps the sign-in token in an encrypted file or, if the system offers no encryption, in memory until the
+ * application ends. Operations run one after the other, in the order of the calls.
  */
 export class TokenStore {
   private queue: Promise<unknown> = Promise.resolve()
@@ -23,7 +23,7 @@ export class TokenStore {
 
   constructor(private readonly options: TokenStoreOptions) {}
 
-  /** The stored token; null when there is none, or none that can be read. */
+  /** Returns the stored token, or null if there is none or it can't be read. */
   get(): Promise<string | null> {
     return this.enqueue(async () => {
       if (this.sessionToken !== null) return this.sessionToken
@@ -36,7 +36,7 @@ export class TokenStore {
     })
   }
 
-  /** `beforeCommit` runs right before anything changes; when it throws, nothing does. */
+  /** `beforeCommit` runs right before the change. If it throws, nothing is changed. */
   set(value: string, beforeCommit?: () => void): Promise<void> {
     return this.enqueue(async () => {
       const { path, encryption, onInsecureFallback } = this.options
@@ -75,7 +75,7 @@ export class TokenStore {
     }
   }
 
-  /** A token in the clear stays so no longer than it must; failing to encrypt it signs nobody out. */
+  /** Encrypts a token that was stored as plain text. If that fails, the user stays signed in all the same. */
   private async adoptPlain(token: string): Promise<string> {
     if (await this.canEncrypt()) {
       try {

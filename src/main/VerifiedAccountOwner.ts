@@ -4,8 +4,8 @@ import type { TokenStore } from './TokenStore'
 export const UNCONFIRMED_TOKEN = 'Не удалось подтвердить токен авторизации'
 
 /**
- * Stores a token only after the server has named its owner, and knows who owns the stored one. Of several changes
- * under way the one begun last wins; the others fail with `auth_session_changed`.
+ * Stores the sign-in token once the server has confirmed which account it belongs to, and remembers that account.
+ * If several changes overlap, only the last one succeeds; the others throw `auth_session_changed`.
  */
 export class VerifiedAccountOwner {
   private verified: { token: string; owner: string } | null = null
@@ -16,7 +16,7 @@ export class VerifiedAccountOwner {
     private readonly store: Pick<TokenStore, 'get' | 'set' | 'clear'>,
   ) {}
 
-  /** With `expectedToken`, succeeds only while the stored token equals it (null: while none is stored). */
+  /** If `expectedToken` is given, throws unless it equals the stored token (null: unless no token is stored). */
   async setToken(jwt: unknown, expectedToken?: string | null): Promise<void> {
     if (typeof jwt !== 'string' || jwt === '') throw new Error('Недопустимый токен авторизации')
     const mutation = ++this.mutations
@@ -45,7 +45,7 @@ export class VerifiedAccountOwner {
     await this.store.clear()
   }
 
-  /** The account id of the stored token; null when there is none, or when the server doesn't confirm it. */
+  /** Returns the account id of the stored token, or null if there is no token or the server doesn't confirm it. */
   async owner(): Promise<string | null> {
     const mutation = this.mutations
     const token = await this.store.get()
@@ -64,8 +64,8 @@ export class VerifiedAccountOwner {
   }
 
   /**
-   * As `owner`, but fails when a token is stored and its owner isn't known: null then means "signed out", and
-   * nothing that belongs to an account is taken for missing.
+   * Like `owner`, but throws if there is a token whose account is not confirmed. Null therefore always means
+   * "signed out".
    */
   async confirmedOwner(): Promise<string | null> {
     const owner = await this.owner()

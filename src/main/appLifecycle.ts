@@ -3,7 +3,7 @@ import { errorText } from './errorText'
 import { liveWindow } from './liveWindow'
 import type { ShellWindow } from './shell/types'
 
-/** What the lifecycle asks of the sidecar's controller. */
+/** The part of `SidecarController` that is used here. */
 interface Sidecar {
   readonly state: SidecarState
   start(): Promise<unknown>
@@ -23,20 +23,23 @@ interface LifecycleOptions {
 
 export type AppLifecycle = ReturnType<typeof createAppLifecycle>
 
-/** Decides how the application comes back to the front, and how it ends. */
+/** Brings the window to the front when the user returns, and stops the sidecar before the application quits. */
 export function createAppLifecycle(options: LifecycleOptions) {
   const { platform, getWindow, createWindow, isReady, getSidecar, quit, log } = options
   let phase: 'running' | 'stopping' | 'done' = 'running'
   let isLockReleased = false
 
-  /** The next version may start while this one still waits for its sidecar, and must not find the lock taken. */
+  /**
+   * Releases the single-instance lock early: after an update the new version starts while this one is still waiting
+   * for its sidecar to end.
+   */
   function releaseLock(): void {
     if (isLockReleased) return
     isLockReleased = true
     options.releaseLock()
   }
 
-  /** Starts a sidecar that stopped or gave up: the user is back, and may have mended what kept it down. */
+  /** Starts the sidecar again if it has stopped or failed. Called whenever the user returns to the application. */
   function ensureSidecar(): void {
     const sidecar = getSidecar()
     if (phase !== 'running' || !sidecar) return
@@ -46,7 +49,7 @@ export function createAppLifecycle(options: LifecycleOptions) {
       .catch((error: unknown) => log(`[sidecar] повторный запуск не удался: ${errorText(error)}`))
   }
 
-  /** Brings the application to the front; answers the window when there was one already. */
+  /** Shows and focuses the window, or creates one. Returns the window only if it already existed. */
   function showMainWindow(): ShellWindow | null {
     if (phase !== 'running') return null
     const window = liveWindow(getWindow())
@@ -76,7 +79,7 @@ export function createAppLifecycle(options: LifecycleOptions) {
     ensureSidecar,
     showMainWindow,
 
-    /** Answers whether a window was there to take it. */
+    /** Returns false when there is no window to send to. */
     send(channel: PushChannel, payload: unknown): boolean {
       const window = liveWindow(getWindow())
       window?.send(channel, payload)
@@ -93,7 +96,10 @@ export function createAppLifecycle(options: LifecycleOptions) {
       if (platform !== 'darwin') quit()
     },
 
-    /** Holds the quit until the sidecar, which would outlive the host, has ended. */
+    /**
+     * Delays quitting until the sidecar has ended. It has its own process group and would keep running without the
+     * host.
+     */
     onWillQuit(event: { preventDefault(): void }): void {
       if (phase === 'done') return
       event.preventDefault()

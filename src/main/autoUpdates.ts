@@ -8,7 +8,7 @@ export const DEFAULT_INSTALL_WATCHDOG_MS = 30_000
 
 interface AutoUpdatesOptions {
   client: UpdateClient
-  /** Whether this is an installed copy; nothing else updates itself. */
+  /** Whether this is an installed copy. Development builds don't update themselves. */
   isPackaged: boolean
   log: (message: string) => void
   intervalMs?: number
@@ -18,12 +18,12 @@ interface AutoUpdatesOptions {
 
 type Listener = (status: DesktopUpdateStatus) => void
 
-/** Starts looking for updates, at once and then every few hours; null when this copy can't be updated. */
+/** Checks for updates now and then every few hours. Returns null for a development build. */
 export function setupAutoUpdates(options: AutoUpdatesOptions): AutoUpdates | null {
   return options.isPackaged ? new AutoUpdates(options) : null
 }
 
-/** Turns the update client's notices into the status that the window shows, and installs when the window asks. */
+/** Turns the update client's events into the status that the window shows, and installs an update on request. */
 export class AutoUpdates {
   private status = EMPTY_DESKTOP_UPDATE_STATUS
   private readonly listeners = new Set<Listener>()
@@ -52,7 +52,7 @@ export class AutoUpdates {
     return () => this.listeners.delete(listener)
   }
 
-  /** Answers whether the installation began; the application then quits and starts again. */
+  /** Returns whether the installation has started. The application then quits and starts again. */
   install(): boolean {
     const { client, log } = this.options
     if (this.status.phase !== 'downloaded') return false
@@ -79,8 +79,8 @@ export class AutoUpdates {
   }
 
   /**
-   * The page has unsaved work and the user is being asked about it. An installation waits for the answer, however
-   * long it takes, and ends when the user stays.
+   * Call this when the user is asked whether to lose unsaved work. The watchdog stops until they have decided; if
+   * they stay, the installation is cancelled.
    */
   async waitForUser(isLeaving: Promise<boolean>): Promise<void> {
     this.options.clock.clearTimeout(this.watchdog)
@@ -88,7 +88,7 @@ export class AutoUpdates {
     else if (this.status.phase === 'installing') this.startWatchdog()
   }
 
-  /** The application stays open after all: gives the install button back. */
+  /** Cancels the installation because the application stays open. The user can then start it again. */
   abortInstall(): void {
     this.options.clock.clearTimeout(this.watchdog)
     if (this.status.phase !== 'installing') return
@@ -105,7 +105,9 @@ export class AutoUpdates {
     }, installWatchdogMs)
   }
 
-  /** Whether an update waits to be installed, or is being installed: checks and late notices change nothing. */
+  /**
+   * True once an update has been downloaded. From then on there are no more checks, and late events are ignored.
+   */
   private get isSettled(): boolean {
     return this.status.phase === 'downloaded' || this.status.phase === 'installing'
   }
@@ -139,7 +141,7 @@ export class AutoUpdates {
     }
   }
 
-  /** Schedules the next check only after this one, so that hanging checks never pile up. */
+  /** Schedules the next check only when this one has ended, so checks never overlap. */
   private async check(): Promise<void> {
     const { client, clock, intervalMs } = this.options
     if (!this.isSettled) {

@@ -14,14 +14,14 @@ interface Options {
   getSidecar: () => { readonly info: SidecarInfo | null } | null
   getSavedToken: () => Promise<string | null>
   getWindow: () => ShellWindow | null
-  /** For requests to the service; the sidecar is on this computer. */
+  /** Sends requests to the service. */
   http: typeof fetch
   open: (url: string) => Promise<void>
   clientVersion: string
   buildId: string
 }
 
-/** Connects the device sign-in to the sidecar, the token's custody and the window. */
+/** Creates the sign-in controller and connects it to the sidecar, the token store and the window. */
 export function createDeviceLogin(options: Options) {
   const buffer = new DeviceLoginEventBuffer()
   const getInfo = () => options.getSidecar()?.info ?? null

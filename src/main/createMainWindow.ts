@@ -5,19 +5,22 @@ import { liveWindow } from './liveWindow'
 import { isOwnRendererUrl } from './ownRendererUrl'
 import { createRendererRecovery } from './rendererRecovery'
 import type { Shell, ShellWindow } from './shell/types'
-import { confirmLeaveDespiteUnload, confirmReload, type ShowMessageBox } from './windowQuestions'
+import { confirmLeaveDespiteUnload, confirmReload, type ShowMessageBox } from './windowPrompts'
 
 interface Options {
   shell: Pick<Shell, 'createWindow' | 'openExternal' | 'showMessageBox'>
   indexFile: string
   onClosed: (window: ShellWindow) => void
-  /** Called when the page has unsaved work and the user is asked about it; resolves to true when they leave. */
+  /** Called when the user is asked whether to lose unsaved work. The promise resolves to true if they leave. */
   onUnsavedWork: (isLeaving: Promise<boolean>) => void
-  /** Takes lines for the host's log. */
+  /** Writes a line to the host's log. */
   log: (message: string) => void
 }
 
-/** Makes the application's window, with its rules for links, for unsaved work and for crashes of its page. */
+/**
+ * Creates the application's window and handles its events: links that leave it, unsaved work, crashes and failed
+ * loads.
+ */
 export function createMainWindow({ shell, indexFile, onClosed, onUnsavedWork, log }: Options): ShellWindow {
   const window = shell.createWindow({ width: 1280, height: 840, title: 'Zelvora Desktop', indexFile })
   const indexUrl = pathToFileURL(indexFile).href
@@ -50,7 +53,7 @@ export function createMainWindow({ shell, indexFile, onClosed, onUnsavedWork, lo
   })
 
   const loadRenderer = () => {
-    // a failed load is reported by `did-fail-load` too, and mended there
+    // `did-fail-load` reports the failure too, and its handler loads the page again.
     liveWindow(window)
       ?.load()
       .catch(() => undefined)

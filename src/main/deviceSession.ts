@@ -2,7 +2,7 @@ const DEFAULT_INTERVAL_SEC = 2
 const DEFAULT_EXPIRES_SEC = 600
 const MIN_INTERVAL_SEC = 1
 
-/** A pair of codes that waits for its user's approval; times in seconds. */
+/** A sign-in that waits for the user's confirmation. Times are in seconds. */
 export interface DeviceSession {
   deviceCode: string
   userCode: string
@@ -11,18 +11,21 @@ export interface DeviceSession {
   expiresIn: number
 }
 
-/** The session in the server's answer to a start; null when a code or the page's address is missing. */
+/**
+ * Reads the server's response to a new sign-in. Returns null if a code or the address of the confirmation page is
+ * missing.
+ */
 export function parseSession(value: unknown): DeviceSession | null {
   if (typeof value !== 'object' || value === null) return null
-  const answer = value as Record<string, unknown>
-  const { device_code: deviceCode, user_code: userCode, verification_url: verificationUrl } = answer
+  const response = value as Record<string, unknown>
+  const { device_code: deviceCode, user_code: userCode, verification_url: verificationUrl } = response
   if (!isFilled(deviceCode) || !isFilled(userCode) || !isFilled(verificationUrl)) return null
   return {
     deviceCode,
     userCode,
     verificationUrl,
-    interval: Math.max(MIN_INTERVAL_SEC, positive(answer.interval, DEFAULT_INTERVAL_SEC)),
-    expiresIn: positive(answer.expires_in, DEFAULT_EXPIRES_SEC),
+    interval: Math.max(MIN_INTERVAL_SEC, positive(response.interval, DEFAULT_INTERVAL_SEC)),
+    expiresIn: positive(response.expires_in, DEFAULT_EXPIRES_SEC),
   }
 }
 

@@ -1,16 +1,16 @@
-/** For addresses that come from the page or from the server. */
+/** Schemes allowed for addresses that the page or the server sends. */
 export const WEB_ONLY: readonly string[] = ['http:', 'https:']
 
-/** For links that the user clicks in the window: its contact buttons write mail. */
+/** Schemes allowed for links that the user clicks. The contact buttons are mail links. */
 export const WEB_AND_MAIL: readonly string[] = [...WEB_ONLY, 'mailto:']
 
-/** Parsers drop or rewrite these, so that what is opened would differ from what was checked. */
+/** URL parsers remove or rewrite these characters: the opened address would differ from the checked one. */
 // eslint-disable-next-line no-control-regex
 const MANGLING_CHARS = /[\u0000-\u001f\u007f]/
 
 const PREVIEW_LIMIT = 120
 
-/** Whether an address may leave the application for the system's browser or mail program. */
+/** Whether an address may be opened in the system's browser or mail program. */
 export function isAllowedExternalUrl(url: unknown, allow: readonly string[]): url is string {
   if (typeof url !== 'string' || url === '') return false
   if (MANGLING_CHARS.test(url) || url !== url.trim() || !URL.canParse(url)) return false
@@ -28,7 +28,7 @@ interface OpenOptions {
   open: (url: string) => Promise<void>
 }
 
-/** Opens an allowed address, and fails for any other: the caller must learn that nothing opened. */
+/** Opens an allowed address and throws for any other, so the caller knows that nothing was opened. */
 export async function openExternalSafe(url: unknown, { allow, open }: OpenOptions): Promise<void> {
   if (!isAllowedExternalUrl(url, allow)) {
     const preview = String(url).slice(0, PREVIEW_LIMIT)

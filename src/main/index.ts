@@ -3,7 +3,7 @@ import { fileURLToPath } from 'node:url'
 import { createShell } from './shell/createShell'
 import { startHost } from './startHost'
 
-/** Holds the built host (`main/`) and the window's page (`renderer/`). */
+/** The folder that contains the built host (`main/`) and the window's page (`renderer/`). */
 const appDir = dirname(dirname(fileURLToPath(import.meta.url)))
 
 const shell = await createShell({ name: 'zelvora', appDir })

@@ -29,7 +29,10 @@ export interface IpcDependencies {
   installUpdate: () => boolean
 }
 
-/** Answers the calls of the window's page. A failure here is a rejected call there. */
+/**
+ * Registers a handler for every call that the window's page can make. If a handler throws, the page's call is
+ * rejected.
+ */
 export function registerIpcHandlers(dependencies: IpcDependencies): void {
   const { shell, sidecar, tokenStore, accountOwner, resumeStore } = dependencies
 
@@ -75,7 +78,7 @@ export function registerIpcHandlers(dependencies: IpcDependencies): void {
   }
 
   for (const [method, channel] of Object.entries(CALL_CHANNELS)) {
-    const answer = calls[method as keyof DesktopCalls].bind(calls) as (...args: unknown[]) => unknown
-    shell.handle(channel, answer)
+    const handler = calls[method as keyof DesktopCalls].bind(calls) as (...args: unknown[]) => unknown
+    shell.handle(channel, handler)
   }
 }

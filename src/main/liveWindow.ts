@@ -1,6 +1,6 @@
 import type { ShellWindow } from './shell/types'
 
-/** The window if it is still there: a closed one stays an object on which every call fails. */
+/** Returns the window, or null if it has been closed: calls on a closed window fail. */
 export function liveWindow(window: ShellWindow | null): ShellWindow | null {
   return window && !window.isDestroyed() ? window : null
 }

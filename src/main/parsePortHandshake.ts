@@ -1,4 +1,4 @@
-/** The port that the sidecar announces in a line of its output; null for any other line. */
+/** Returns the port that the sidecar prints when it is ready, or null for any other line. */
 export function parsePortHandshake(line: string): number | null {
   let value: unknown
   try {

@@ -1,25 +1,25 @@
 import { errorText } from './errorText'
 
-/** A load that a newer one replaced. */
+/** The browser's code for a load that was replaced by a newer one. */
 const LOAD_ABORTED = -3
 
-export type RecoveryQuestion = 'crashed' | 'unresponsive'
+export type RecoveryReason = 'crashed' | 'unresponsive'
 
 interface RecoveryOptions {
   now: () => number
   reload: () => void
-  /** Loads the index page afresh, for a page that never arrived. */
+  /** Loads the index page from the start. For a page that failed to load. */
   loadFresh: () => void
-  /** Asks the user; answers whether to reload. */
-  ask: (kind: RecoveryQuestion) => Promise<boolean>
+  /** Asks the user whether to reload; resolves to true for yes. */
+  ask: (reason: RecoveryReason) => Promise<boolean>
   log: (message: string) => void
   maxAutoReloads?: number
   windowMs?: number
 }
 
 /**
- * Brings a page back that crashed or failed to load. It reloads by itself a few times a minute and then asks, so
- * that a page which keeps crashing doesn't loop.
+ * Reloads a page that crashed or failed to load. After `maxAutoReloads` within `windowMs` it asks the user first,
+ * so a page that keeps crashing does not reload for ever.
  */
 export function createRendererRecovery(options: RecoveryOptions) {
   const { now, reload, loadFresh, ask, log, maxAutoReloads = 3, windowMs = 60_000 } = options
@@ -33,9 +33,9 @@ export function createRendererRecovery(options: RecoveryOptions) {
     return true
   }
 
-  async function isWanted(kind: RecoveryQuestion): Promise<boolean> {
+  async function userAgrees(reason: RecoveryReason): Promise<boolean> {
     try {
-      return await ask(kind)
+      return await ask(reason)
     } catch (error) {
       log(`[renderer] вопрос не показан: ${errorText(error)}`)
       return false
@@ -43,7 +43,7 @@ export function createRendererRecovery(options: RecoveryOptions) {
   }
 
   async function recover(action: () => void): Promise<boolean> {
-    if (!mayReload() && !(await isWanted('crashed'))) return false
+    if (!mayReload() && !(await userAgrees('crashed'))) return false
     action()
     return true
   }
@@ -64,7 +64,7 @@ export function createRendererRecovery(options: RecoveryOptions) {
 
     async onUnresponsive(): Promise<void> {
       log('[renderer] окно не отвечает')
-      if (await isWanted('unresponsive')) reload()
+      if (await userAgrees('unresponsive')) reload()
     },
   }
 }

@@ -1,23 +1,23 @@
 import { closeSync, fchmodSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 
 /**
- * Replaces a file as a whole: after a crash it holds either the old content or the new, never a part. Only its
- * owner can read it.
+ * Replaces a file's content in one step: after a crash the file has either the old content or the new. Only the
+ * current user can read it.
  */
 export function replaceFile(path: string, content: string | Uint8Array): void {
-  const draft = `${path}.tmp`
+  const temporary = `${path}.tmp`
   try {
-    const file = openSync(draft, 'w', 0o600)
+    const file = openSync(temporary, 'w', 0o600)
     try {
-      // a draft left by a crash keeps the permissions it had
+      // may be left over from a crash, with other permissions
       fchmodSync(file, 0o600)
       writeFileSync(file, content)
       fsyncSync(file)
     } finally {
       closeSync(file)
     }
-    renameSync(draft, path)
+    renameSync(temporary, path)
   } finally {
-    rmSync(draft, { force: true })
+    rmSync(temporary, { force: true })
   }
 }

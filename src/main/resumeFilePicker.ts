@@ -3,7 +3,7 @@ import type { ResumeRef } from '../bridge/channels'
 import { liveWindow } from './liveWindow'
 import type { Shell, ShellWindow } from './shell/types'
 
-/** Makes the function that lets the user choose a resume file; it answers null when the dialog was cancelled. */
+/** Returns a function that lets the user choose a resume file; it resolves to null if they cancel. */
 export function createResumeFilePicker(shell: Pick<Shell, 'pickFile'>, getWindow: () => ShellWindow | null) {
   return async (): Promise<ResumeRef | null> => {
     const path = await shell.pickFile(

@@ -5,7 +5,7 @@ interface Sinks {
   sendToRenderer: (event: SidecarEvent) => void
 }
 
-/** Writes each change of the sidecar to the log, then tells the window. */
+/** Returns a handler that writes each sidecar event to the log and then sends it to the window. */
 export function createSidecarEventHandler({ writeLog, sendToRenderer }: Sinks) {
   return (event: SidecarEvent): void => {
     writeLog(`[${new Date().toISOString()}] [lifecycle] state=${event.state} reason=${event.reason}\n`)

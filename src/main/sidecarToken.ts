@@ -2,23 +2,23 @@ import type { SidecarInfo } from '../bridge/channels'
 
 type GetInfo = () => SidecarInfo | null
 
-/** Makes the function that signs the running sidecar in with a token. */
+/** Returns a function that signs the running sidecar in with a token. */
 export function createSidecarTokenPush(getInfo: GetInfo, http: typeof fetch) {
   return async (jwt: string): Promise<void> => {
     const info = getInfo()
     if (!info) throw new Error('sidecar_unavailable')
-    const answer = await http(tokenAddress(info), {
+    const response = await http(tokenAddress(info), {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', 'X-Local-Token': info.token },
       body: JSON.stringify({ jwt }),
     })
-    if (!answer.ok) {
-      throw new Error(`sidecar ${answer.status}: ${await answer.text().catch(() => '')}`)
+    if (!response.ok) {
+      throw new Error(`sidecar ${response.status}: ${await response.text().catch(() => '')}`)
     }
   }
 }
 
-/** Makes the function that signs the running sidecar out; one that isn't running has nothing to forget. */
+/** Returns a function that signs the sidecar out. It does nothing if no sidecar is running. */
 export function createSidecarTokenClear(getInfo: GetInfo, http: typeof fetch) {
   return async (): Promise<void> => {
     const info = getInfo()

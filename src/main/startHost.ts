@@ -30,8 +30,8 @@ interface HostOptions {
 }
 
 /**
- * Runs the application on a desktop shell: one instance, one window, one sidecar. A second start only brings the
- * window of the first one forward.
+ * Runs the application: one instance, one window, one sidecar. Starting it again only brings the window to the
+ * front.
  */
 export async function startHost({ shell, indexFile, env }: HostOptions): Promise<void> {
   let mainWindow: ShellWindow | null = null
@@ -78,7 +78,7 @@ export async function startHost({ shell, indexFile, env }: HostOptions): Promise
     console.error('[main] старт не удался:', error)
   }
 
-  /** A link only brings the window forward; the rest of it carries no meaning. */
+  /** Any `zelvora://` link brings the window to the front; the rest of the address is ignored. */
   function handleDeepLink(url: string): void {
     if (isDeepLink(url)) lifecycle.showMainWindow()
   }
@@ -97,7 +97,7 @@ export async function startHost({ shell, indexFile, env }: HostOptions): Promise
 
   function onReady(): void {
     console.log(`Zelvora desktop v${CLIENT_VERSION} build ${CLIENT_BUILD}`)
-    // Nothing takes as long as the browser's start: the rest is done meanwhile, the sidecar's start included.
+    // Starting the browser takes longest, so it comes first. The rest is set up meanwhile.
     if (!liveWindow(mainWindow)) createWindow()
     const inUserData = (name: string) => join(shell.userDataDir, name)
     const originOverride = serverOriginOverride(env)
@@ -127,7 +127,7 @@ export async function startHost({ shell, indexFile, env }: HostOptions): Promise
       encryption: shell.secrets,
       onInsecureFallback: (warning) => console.warn(`[token-store] ${warning}`),
     })
-    // The page's first question. It opens the keyring, which takes its time.
+    // The page asks for the token first. Opening the keyring takes a while, so begin now.
     tokenStore.get().catch(() => {})
     const resumeStore = new ResumeStore(inUserData('resume.json'))
     const accountOwner = new VerifiedAccountOwner(

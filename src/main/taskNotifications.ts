@@ -3,8 +3,8 @@ import type { AppLifecycle } from './appLifecycle'
 import type { Notifications } from './shell/types'
 
 /**
- * Makes the function that shows a native notification; it answers false where the system offers none. A click
- * brings the window forward and tells its page, unless the window had to be made anew.
+ * Returns a function that shows a native notification; it resolves to false if the system has none. A click brings
+ * the window to the front and passes the notification to its page, unless the window had to be created first.
  */
 export function createShowNotification(
   notifications: Notifications,

@@ -1,11 +1,11 @@
 import { setTimeout as pause } from 'node:timers/promises'
 
-/** How long one question to the server may take; a silent service must not hold up the start. */
+/** Time limit of one request. The start must not wait for a service that doesn't respond. */
 const TRY_TIMEOUT_MS = 5000
 
 const PAUSES_MS = [300, 800]
 
-/** The account that an answer of `GET /api/auth/me` names; null for anything but a proper user id. */
+/** Returns the account id in a response of `GET /api/auth/me`, or null if there is no valid one. */
 export function accountIdFromAuthMe(value: unknown): string | null {
   if (typeof value !== 'object' || value === null || !('user_id' in value)) return null
   const { user_id: id } = value
@@ -20,8 +20,9 @@ interface ValidatorOptions {
 }
 
 /**
- * Asks the server whose token it is. A refusal is a verdict; silence or a broken answer is tried again. The token
- * follows no redirect, which could lead to another server.
+ * Returns a function that asks the server which account a token belongs to. If the server rejects the token, the
+ * result is null; a failed request is repeated. Redirects count as failures, since they could send the token to
+ * another server.
  */
 export function createTokenOwnerValidator(
   apiOrigin: string,
@@ -32,14 +33,14 @@ export function createTokenOwnerValidator(
     for (let attempt = 0; attempt < attempts; attempt++) {
       if (attempt > 0) await sleep(PAUSES_MS[attempt - 1] ?? PAUSES_MS.at(-1) ?? 0)
       try {
-        const answer = await fetcher(new URL('/api/auth/me', apiOrigin), {
+        const response = await fetcher(new URL('/api/auth/me', apiOrigin), {
           headers: { Authorization: `Bearer ${token}`, 'X-Client-Platform': 'desktop' },
           redirect: 'error',
           signal: AbortSignal.timeout(TRY_TIMEOUT_MS),
         })
-        return answer.ok ? accountIdFromAuthMe(await answer.json()) : null
+        return response.ok ? accountIdFromAuthMe(await response.json()) : null
       } catch {
-        // the next try may get through
+        // the next attempt may succeed
       }
     }
     return null

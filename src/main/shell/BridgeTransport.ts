@@ -6,7 +6,7 @@ import type { PageSession } from './PageSession'
 
 export type CallHandler = (...args: unknown[]) => unknown
 
-/** The isolated world where the bridge's relay runs; the page's own scripts cannot reach it. */
+/** The isolated JavaScript world in which the relay script runs. The page's own scripts have no access to it. */
 const WORLD = 'zelvora-bridge'
 const CALLABLE: ReadonlySet<string> = new Set(Object.values(CALL_CHANNELS))
 
@@ -16,7 +16,7 @@ interface Call {
   args: unknown[]
 }
 
-/** Returns null for anything but a call: a script of the page can get hold of the port and send what it likes. */
+/** Returns null for anything that isn't a call. A script of the page can get hold of the port and send anything. */
 function parseCall(text: string): Call | null {
   try {
     const { id, channel, args } = JSON.parse(text) as Partial<Call>
@@ -28,9 +28,9 @@ function parseCall(text: string): Call | null {
   }
 }
 
-/** Carries calls from the page to the host's handlers, and answers and pushes back. */
+/** Passes the page's calls to the host's handlers, and sends results and events to the page. */
 export class BridgeTransport {
-  /** The relay of the document that stands in the window now. */
+  /** The relay script of the current document. */
   private relay: { id: number; uniqueId: string } | null = null
 
   constructor(
@@ -39,7 +39,7 @@ export class BridgeTransport {
     private readonly onReport: (report: WindowReport) => void,
   ) {}
 
-  /** Must end before the page is first loaded. */
+  /** Must be complete before the page loads. */
   async install(page: string): Promise<void> {
     const { session } = this
     session.on('Runtime.executionContextCreated', ({ context }) => {
@@ -52,17 +52,18 @@ export class BridgeTransport {
     session.on('Runtime.executionContextsCleared', () => (this.relay = null))
     session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
       if (executionContextId !== this.relay?.id) return
-      if (name === 'hostCall') void this.answer(payload, this.relay.uniqueId)
+      if (name === 'hostCall') void this.handleCall(payload, this.relay.uniqueId)
       if (name === 'hostReport') this.onReport(JSON.parse(payload) as WindowReport)
     })
     const scripts = bridgeScripts(page)
     await Promise.all([
       session.send('Runtime.enable'),
-      // Nobody reads them here, and for the first one the engine would parse the page's whole script again.
+      // Turns off stack traces for console messages. They are not used here, and the first one would make the
+      // browser parse the whole page script again.
       session.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }),
       session.send('Runtime.addBinding', { name: 'hostCall', executionContextName: WORLD }),
       session.send('Runtime.addBinding', { name: 'hostReport', executionContextName: WORLD }),
-      // The page's part has to run first, and scripts run in the order in which they were added.
+      // Scripts run in the order in which they are added, and the page's part must run first.
       session.send('Page.addScriptToEvaluateOnNewDocument', { source: scripts.page }),
       session.send('Page.addScriptToEvaluateOnNewDocument', { source: scripts.isolated, worldName: WORLD }),
     ])
@@ -72,20 +73,23 @@ export class BridgeTransport {
     if (this.relay) this.deliver({ channel, payload }, this.relay.uniqueId)
   }
 
-  private async answer(text: string, relay: string): Promise<void> {
+  private async handleCall(text: string, relay: string): Promise<void> {
     const call = parseCall(text)
     if (!call) return
     const { id, channel, args } = call
     try {
       const handler = CALLABLE.has(channel) ? this.handlers.get(channel) : undefined
-      if (!handler) throw new Error(`Nothing answers ${channel}`)
+      if (!handler) throw new Error(`There is no handler for ${channel}`)
       this.deliver({ id, value: await handler(...args) }, relay)
     } catch (error) {
       this.deliver({ id, error: error instanceof Error ? error.message : String(error) }, relay)
     }
   }
 
-  /** An answer goes to the document that asked: the next one counts its calls afresh. */
+  /**
+   * Sends a message to one document. Call ids start again in every document, so a late result must not reach the
+   * next one.
+   */
   private deliver(message: object, relay: string): void {
     this.session
       .send('Runtime.evaluate', {
@@ -93,7 +97,7 @@ export class BridgeTransport {
         uniqueContextId: relay,
       })
       .catch(() => {
-        // That document is gone, and nobody waits for the message any more.
+        // The document has been closed or replaced.
       })
   }
 }

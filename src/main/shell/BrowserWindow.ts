@@ -2,13 +2,13 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
 import type { PushChannel } from '../../bridge/channels'
 import type { WindowReport } from '../../bridge/guardScript'
-import { askInBrowser, isQuestionPage } from './askInBrowser'
 import { BridgeTransport, type CallHandler } from './BridgeTransport'
 import { HangWatch } from './HangWatch'
 import { Listeners } from './Listeners'
 import { PageSession } from './PageSession'
 import { pickFileInPage } from './pickFileInPage'
 import { servePage } from './servePage'
+import { isMessageBoxPage, showMessageBoxInBrowser } from './showMessageBoxInBrowser'
 import type { Browser } from './startBrowser'
 import type { FilePickerOptions, MessageBoxOptions, ShellWindow, WindowEvents, WindowOptions } from './types'
 
@@ -16,37 +16,40 @@ interface Page {
   browser: Browser
   session: PageSession
   bridge: BridgeTransport
-  /** Settles when all that the page must find is in place. */
+  /** Resolves when the bridge and the page files are in place. The page must not load before that. */
   prepared: Promise<unknown>
 }
 
 /** How long a browser may take to show its first page. */
 const START_TIMEOUT = 30_000
-/** How long a page may take to close before its browser is closed without asking it. */
+/**
+ * How long a page may take to close when there is no more unsaved work to ask about. After that its browser is
+ * closed.
+ */
 const CLOSE_TIMEOUT = 3000
-/** How long a page that is to be reloaded may keep silent before its scripts are ended. */
+/** How long a page may take to respond before a reload terminates its scripts. */
 const PING_TIMEOUT = 1000
 
-/** The application's window: one page in a browser of its own. */
+/** The application's window: one page in a browser process of its own. */
 export class BrowserWindow implements ShellWindow {
   private readonly listeners = new Listeners<WindowEvents>()
   private readonly page: string
-  /** Where the page is now; its route follows the `#`. */
+  /** The page's current address. The part after the `#` is its route. */
   private address: string
   private opened: Promise<Page>
   private readonly hangWatch: HangWatch
-  private destroyed = false
+  private isClosed = false
   private hidden = false
   private shown = false
-  /** Whether the page is being replaced; when it is unloaded otherwise, its window is closing. */
+  /** Whether the page is being reloaded. If it unloads for another reason, its window is closing. */
   private isReloading = false
   private crashed = false
   private isBrowserGone = false
-  /** The user gave up what the page wanted to keep. */
+  /** The user has agreed to lose unsaved work. */
   private leaveAnyway = false
-  /** The window has to close, whatever the page wants to keep. */
-  private forced = false
-  private asking = false
+  /** The window must close even if there is unsaved work. */
+  private isForced = false
+  private isAsking = false
   private closeTimer: NodeJS.Timeout | undefined
   private closing: { promise: Promise<boolean>; settle: (closed: boolean) => void } | null = null
 
@@ -54,20 +57,20 @@ export class BrowserWindow implements ShellWindow {
     private readonly options: WindowOptions,
     private readonly startBrowser: () => Promise<Browser>,
     private readonly handlers: ReadonlyMap<string, CallHandler>,
-    /** Tells the user why no window opens. */
+    /** Shows the user why the window could not open. */
     private readonly reportFailure: (error: unknown) => Promise<void>,
   ) {
     this.page = pathToFileURL(options.indexFile).href
     this.address = this.page
     this.hangWatch = new HangWatch(
-      () => this.run(({ session }) => ping(session)),
+      () => this.withPage(({ session }) => ping(session)),
       () => this.listeners.emit('unresponsive'),
     )
     this.opened = this.open()
   }
 
   isDestroyed(): boolean {
-    return this.destroyed
+    return this.isClosed
   }
 
   isMinimized(): boolean {
@@ -75,7 +78,7 @@ export class BrowserWindow implements ShellWindow {
   }
 
   restore(): void {
-    void this.run(async ({ browser, session }) => {
+    void this.withPage(async ({ browser, session }) => {
       const { windowId, bounds } = await browser.pipe.send('Browser.getWindowForTarget', {
         targetId: session.targetId,
       })
@@ -89,7 +92,7 @@ export class BrowserWindow implements ShellWindow {
   }
 
   focus(): void {
-    void this.run(({ session }) => session.send('Page.bringToFront'))
+    void this.withPage(({ session }) => session.send('Page.bringToFront'))
   }
 
   load(): Promise<void> {
@@ -100,19 +103,19 @@ export class BrowserWindow implements ShellWindow {
     if (this.isBrowserGone) {
       this.isBrowserGone = false
       this.opened = this.open()
-      void this.run(() => this.navigate(this.address))
+      void this.withPage(() => this.navigate(this.address))
       return
     }
-    void this.run(async ({ session }) => {
+    void this.withPage(async ({ session }) => {
       // A page that hangs in a loop would never come to unload itself.
-      const answers = this.crashed || (await Promise.race([ping(session), sleep(PING_TIMEOUT)]))
-      if (!answers) await session.send('Runtime.terminateExecution')
+      const isResponding = this.crashed || (await Promise.race([ping(session), sleep(PING_TIMEOUT)]))
+      if (!isResponding) await session.send('Runtime.terminateExecution')
       await session.send('Page.reload')
     })
   }
 
   send(channel: PushChannel, payload: unknown): void {
-    void this.run(({ bridge }) => bridge.push(channel, payload))
+    void this.withPage(({ bridge }) => bridge.push(channel, payload))
   }
 
   on<K extends keyof WindowEvents>(event: K, handler: WindowEvents[K]): void {
@@ -120,44 +123,44 @@ export class BrowserWindow implements ShellWindow {
   }
 
   /**
-   * Closes the window as its user would; false when the user chose to stay. With `force` nobody is asked.
+   * Closes the window. Resolves to false if the user wants to keep unsaved work. With `force` they are not asked.
    */
   close({ force = false } = {}): Promise<boolean> {
-    if (this.destroyed) return Promise.resolve(true)
-    this.forced ||= force
+    if (this.isClosed) return Promise.resolve(true)
+    this.isForced ||= force
     this.closing ??= deferred()
-    void this.run((page) => this.requestClose(page))
+    void this.withPage((page) => this.requestClose(page))
     return this.closing.promise
   }
 
-  /** The id of the browser's process, by which the desktop knows its windows. */
+  /** Returns the browser's process id, which the desktop uses to identify the window. */
   async pid(): Promise<number> {
     return (await this.opened).browser.pid
   }
 
-  /** Doesn't call the page unresponsive while its user answers a question about it. */
-  async whileAsking<T>(question: () => Promise<T>): Promise<T> {
-    const goOn = this.hangWatch.pause()
+  /** Shows a dialog. While it is open, the page is not checked for hanging. */
+  async withoutHangWatch<T>(showDialog: () => Promise<T>): Promise<T> {
+    const resume = this.hangWatch.pause()
     try {
-      return await question()
+      return await showDialog()
     } finally {
-      goOn()
+      resume()
     }
   }
 
-  /** Asks in a small window over this one. */
-  async ask(question: MessageBoxOptions): Promise<number> {
-    if (this.isBrowserGone) return question.cancelId
+  /** Shows a message box as a small browser window over this one. */
+  async showMessageBox(options: MessageBoxOptions): Promise<number> {
+    if (this.isBrowserGone) return options.cancelId
     const { browser, session } = await this.opened
-    return askInBrowser(browser, session.targetId, this.options.title, question)
+    return showMessageBoxInBrowser(browser, session.targetId, this.options.title, options)
   }
 
-  /** Lets the page's browser ask for a file. */
+  /** Opens the browser's own file dialog. */
   async pickFile(options: FilePickerOptions): Promise<string | null> {
     return pickFileInPage((await this.opened).session, options)
   }
 
-  /** Settles when the window's browser has ended too. */
+  /** Resolves when the window's browser process has ended. */
   async browserEnded(): Promise<void> {
     await this.opened.then(
       ({ browser }) => browser.ended,
@@ -173,7 +176,7 @@ export class BrowserWindow implements ShellWindow {
         void browser.ended.then(() => this.browserGone())
       })
       .catch(async (error: unknown) => {
-        if (!this.destroyed && !this.closing) await this.reportFailure(error)
+        if (!this.isClosed && !this.closing) await this.reportFailure(error)
         this.end()
       })
     return opened
@@ -191,18 +194,18 @@ export class BrowserWindow implements ShellWindow {
     const timer = setTimeout(() => browser.kill(), START_TIMEOUT).unref()
     const session = await PageSession.attach(pipe, await firstPage(browser))
     clearTimeout(timer)
-    const bridge = new BridgeTransport(session, this.handlers, (report) => this.take(report))
+    const bridge = new BridgeTransport(session, this.handlers, (report) => this.onReport(report))
 
-    // The sandbox stops the page's own scripts, but not a click with Ctrl or the browser's commands.
+    // The page's scripts can't open windows, but Ctrl+click and the browser's shortcuts can.
     pipe.on('Target.targetCreated', undefined, ({ targetInfo: { type, targetId, url } }) => {
-      if (type !== 'page' || targetId === session.targetId || isQuestionPage(url)) return
+      if (type !== 'page' || targetId === session.targetId || isMessageBoxPage(url)) return
       pipe.send('Target.closeTarget', { targetId }).catch(() => {})
       if (!/^(chrome|about):|^$/.test(url)) this.listeners.emit('window-open', url)
     })
     pipe.on('Target.targetDestroyed', undefined, ({ targetId }) => {
       if (targetId !== session.targetId) return
       this.end()
-      // Without its window the browser has nothing left to do, a question's window included.
+      // This also closes a message box that is still open.
       pipe.send('Browser.close').catch(() => {})
     })
     pipe.on('Target.targetCrashed', undefined, ({ targetId, status, errorCode }) => {
@@ -212,13 +215,14 @@ export class BrowserWindow implements ShellWindow {
       void this.listeners.emit('render-process-gone', { reason: status, exitCode: errorCode })
     })
     const served = servePage(session, this.options.indexFile, {
-      // Until its process has started, the page can be asked for, but not prepared.
+      // The browser can request the page before everything is in place. The response then waits.
       ready: () => prepared,
-      // The page that the window opens with may still be on its way.
+      // The boot page may still be loading.
       mayLeave: (url) => url === browser.bootPage || this.mayLeave(url),
       onFailure: (...failure) => this.listeners.emit('did-fail-load', ...failure),
     })
-    // Both come before the page can object, the first for the browser's own commands, the second for the page's.
+    // Both events come before `beforeunload`: the first one for a reload by the browser, the second one for a
+    // reload by the page.
     session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
       if (frameId === session.targetId && navigationType !== 'sameDocument') this.isReloading = true
     })
@@ -231,7 +235,7 @@ export class BrowserWindow implements ShellWindow {
     session.on('Page.windowOpen', ({ url }) => this.listeners.emit('window-open', url))
     session.on('Page.loadEventFired', () => this.pageLoaded())
     session.on('Page.javascriptDialogOpening', ({ type }) => {
-      if (type === 'beforeunload') void this.run(() => this.unloadRefused(session))
+      if (type === 'beforeunload') void this.withPage(() => this.unloadRefused(session))
     })
 
     const prepared = Promise.all([session.send('Page.enable'), served, bridge.install(this.page)])
@@ -248,38 +252,38 @@ export class BrowserWindow implements ShellWindow {
     this.listeners.emit('ready-to-show')
   }
 
-  /** The browser's process ended although nobody closed the window. */
+  /** Called when the browser process ends while the window should be open. */
   private async browserGone(): Promise<void> {
-    if (this.destroyed) return
+    if (this.isClosed) return
     if (this.closing) return this.end()
     this.hangWatch.stop()
     this.isBrowserGone = true
-    const answers = await Promise.all(this.listeners.emit('render-process-gone', { reason: 'browser-gone' }))
-    if (!answers.some(Boolean)) this.end()
+    const reloads = await Promise.all(this.listeners.emit('render-process-gone', { reason: 'browser-gone' }))
+    if (!reloads.some(Boolean)) this.end()
   }
 
   private end(): void {
-    if (this.destroyed) return
-    this.destroyed = true
+    if (this.isClosed) return
+    this.isClosed = true
     this.hangWatch.stop()
     clearTimeout(this.closeTimer)
     this.closing?.settle(true)
     this.listeners.emit('closed')
   }
 
-  /** Does something with the page, or nothing when the window has gone meanwhile. */
-  private async run(action: (page: Page) => unknown): Promise<void> {
+  /** Runs `action` with the page. Errors are ignored if the window has been closed meanwhile. */
+  private async withPage(action: (page: Page) => unknown): Promise<void> {
     try {
       await action(await this.opened)
     } catch (error) {
-      if (!this.destroyed) console.warn('[window]', error)
+      if (!this.isClosed) console.warn('[window]', error)
     }
   }
 
-  private take(report: WindowReport): void {
+  private onReport(report: WindowReport): void {
     if ('hidden' in report) this.hidden = report.hidden
     else if (this.mayLeave(report.leave)) {
-      void this.run(({ session }) => session.send('Page.navigate', { url: report.leave }))
+      void this.withPage(({ session }) => session.send('Page.navigate', { url: report.leave }))
     }
   }
 
@@ -290,43 +294,43 @@ export class BrowserWindow implements ShellWindow {
 
   private async requestClose({ browser, session }: Page): Promise<void> {
     clearTimeout(this.closeTimer)
-    // Until the user has given up unsaved work, a busy page gets all the time it needs to object.
-    if (this.forced || this.leaveAnyway) {
-      this.closeTimer = setTimeout(
-        () => void browser.pipe.send('Browser.close').catch(() => {}),
-        CLOSE_TIMEOUT,
-      )
+    // Without `force`, a busy page gets all the time it needs: it may have unsaved work.
+    if (this.isForced || this.leaveAnyway) {
+      this.closeTimer = setTimeout(() => {
+        void browser.pipe.send('Browser.close').catch(() => {})
+        this.closeTimer = setTimeout(() => browser.kill(), CLOSE_TIMEOUT)
+      }, CLOSE_TIMEOUT)
     }
-    while (!this.destroyed) {
+    while (!this.isClosed) {
       try {
         await session.send('Page.close')
         return
       } catch {
-        // A page in the middle of its navigation can't be closed; the next moment it can.
+        // A page can't be closed while it is navigating, so try again.
         await sleep(50)
       }
     }
   }
 
-  /** The page objected to being unloaded: the host asks its user, and what was begun is then done after all. */
+  /** The page has unsaved work. Asks the user, and repeats the close or reload if they agree to lose it. */
   private async unloadRefused(session: PageSession): Promise<void> {
     clearTimeout(this.closeTimer)
-    const accept = this.leaveAnyway || this.forced
+    const accept = this.leaveAnyway || this.isForced
     await session.send('Page.handleJavaScriptDialog', { accept })
-    if (accept || this.asking) return
-    this.asking = true
+    if (accept || this.isAsking) return
+    this.isAsking = true
     const { isReloading } = this
     this.isReloading = false
-    const answers = await Promise.all(this.listeners.emit('unload-refused'))
-    this.asking = false
-    if (!answers.some(Boolean)) {
+    const agreements = await Promise.all(this.listeners.emit('unload-refused'))
+    this.isAsking = false
+    if (!agreements.some(Boolean)) {
       this.closing?.settle(false)
       this.closing = null
       return
     }
     this.leaveAnyway = true
     if (isReloading && !this.closing) this.reload()
-    else await this.run((page) => this.requestClose(page))
+    else await this.withPage((page) => this.requestClose(page))
   }
 }
 

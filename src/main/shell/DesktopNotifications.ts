@@ -14,7 +14,7 @@ interface Connection {
   bus: MessageBus
 }
 
-/** Notifications by the desktop's own service on the session bus. */
+/** Shows notifications through the desktop's notification service on D-Bus. */
 export class DesktopNotifications implements Notifications {
   private readonly clicks = new Map<number, () => void>()
   private connected: Promise<Connection> | null = null
@@ -23,7 +23,7 @@ export class DesktopNotifications implements Notifications {
 
   async isSupported(): Promise<boolean> {
     try {
-      // The service may be one that the bus starts when it is first called.
+      // A service that is not running yet is started by the first call.
       const [running, startable] = await Promise.all([
         this.bus('ListNames'),
         this.bus('ListActivatableNames'),
@@ -80,25 +80,26 @@ export class DesktopNotifications implements Notifications {
   }
 
   private async open(): Promise<Connection> {
-    // Most starts show no notification, and loading this takes a noticeable part of one.
+    // Loaded on first use, because it would slow down every start.
     const library = await import('@jellybrick/dbus-next')
     const bus = library.sessionBus()
     await new Promise<void>((resolve, reject) => {
       bus.once('connect', resolve)
-      // The library's types leave this event out.
+      // This event is missing from the library's types.
       ;(bus as EventEmitter).on('error', (error: Error) => {
         this.connected = null
         reject(error)
       })
     })
-    // A click may arrive together with the answer that names its notification, which has to be noted first.
-    bus.on('message', (message) => setImmediate(() => this.hear(message)))
+    // A click can arrive together with the response that contains the notification's id. Wait until `show` has
+    // stored that id.
+    bus.on('message', (message) => setImmediate(() => this.onSignal(message)))
     const connection = { library, bus }
     await callBus(connection, 'AddMatch', 's', [`type='signal',sender='${SERVICE}',interface='${SERVICE}'`])
     return connection
   }
 
-  private hear({ interface: source, member, body }: Message): void {
+  private onSignal({ interface: source, member, body }: Message): void {
     if (source !== SERVICE) return
     const id = body[0] as number
     if (member === 'ActionInvoked') this.clicks.get(id)?.()
@@ -112,8 +113,8 @@ function callBus(connection: Connection, member: string, signature?: string, bod
 }
 
 async function call({ library, bus }: Connection, message: Call): Promise<unknown[]> {
-  const answer = await bus.call(new library.Message(message))
-  return answer?.body ?? []
+  const response = await bus.call(new library.Message(message))
+  return response?.body ?? []
 }
 
 const escapeMarkup = (text: string) =>

@@ -4,16 +4,16 @@ import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping'
 type Commands = ProtocolMapping.Commands
 type Events = ProtocolMapping.Events
 type Params<K extends keyof Commands> = Commands[K]['paramsType']
-export type Answer<K extends keyof Commands> = Commands[K]['returnType']
+export type Result<K extends keyof Commands> = Commands[K]['returnType']
 
-/** The browser refused a command, or ended before it answered. */
+/** The browser rejected a command, or ended before it responded. */
 export class DevToolsError extends Error {
   override name = 'DevToolsError'
 }
 
 interface Waiting {
   method: string
-  resolve: (answer: unknown) => void
+  resolve: (result: unknown) => void
   reject: (error: Error) => void
 }
 
@@ -28,7 +28,7 @@ interface Message {
 
 type Listener = (params: unknown, sessionId: string | undefined) => void
 
-/** The DevTools protocol over a pair of pipes: JSON messages, each ended by a NUL byte. */
+/** A client for the DevTools protocol over a pair of pipes. Messages are JSON, each followed by a NUL byte. */
 export class DevToolsPipe {
   private lastId = 0
   private closed = false
@@ -50,7 +50,7 @@ export class DevToolsPipe {
       }
       if (start < chunk.length) parts.push(chunk.subarray(start))
     })
-    // A browser that ends breaks both pipes; the one event that counts is the end of its output.
+    // When the browser ends, both pipes report errors. Only the `close` event below matters.
     input.on('error', () => {})
     output.on('error', () => {})
     output.on('close', () => {
@@ -60,7 +60,7 @@ export class DevToolsPipe {
     })
   }
 
-  send<K extends keyof Commands>(method: K, params?: Params<K>[0], sessionId?: string): Promise<Answer<K>> {
+  send<K extends keyof Commands>(method: K, params?: Params<K>[0], sessionId?: string): Promise<Result<K>> {
     if (this.closed) return Promise.reject(browserEnded(method))
     const id = ++this.lastId
     return new Promise((resolve, reject) => {
@@ -69,7 +69,10 @@ export class DevToolsPipe {
     })
   }
 
-  /** Hears an event of one session, or the browser's own ones without a session. Answers how to stop. */
+  /**
+   * Listens to an event of one session or, without a session id, of the browser itself. Returns a function that
+   * removes the listener.
+   */
   on<K extends keyof Events>(
     event: K,
     sessionId: string | undefined,

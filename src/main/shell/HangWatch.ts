@@ -1,10 +1,10 @@
-/** How often the page is asked for a sign of life, and how many missed ones make it hang. */
+/** How often to check that the page responds, and after how many failed checks it counts as hanging. */
 const INTERVAL = 5000
 const MISSED = 3
 
 /**
- * Notices a page that no longer answers. It counts its own ticks rather than the time, so that a computer that slept
- * doesn't make the page look hung. After the notice it starts counting again.
+ * Detects a page that no longer responds. It counts timer ticks instead of comparing times, so there is no false
+ * alarm when the computer wakes from sleep. After an alarm it starts counting again.
  */
 export class HangWatch {
   private timer: NodeJS.Timeout | undefined
@@ -26,7 +26,7 @@ export class HangWatch {
     this.timer = undefined
   }
 
-  /** While a question is open, silence means nothing. Answers how to go on. */
+  /** Stops counting, for example while a dialog blocks the page. Returns a function that resumes it. */
   pause(): () => void {
     this.pauses++
     return () => {
@@ -40,11 +40,11 @@ export class HangWatch {
     if (!this.waiting) {
       this.waiting = true
       this.missed = 0
-      const answered = () => {
+      const onResponse = () => {
         this.waiting = false
         this.missed = 0
       }
-      this.ping().then(answered, answered)
+      this.ping().then(onResponse, onResponse)
       return
     }
     if (++this.missed < MISSED) return

@@ -7,9 +7,12 @@ const KEY_LENGTH = 32
 const IV_LENGTH = 12
 const TAG_LENGTH = 16
 
-/** Small secrets in AES-256-GCM, their random key in the desktop's keyring. Unavailable without a usable keyring. */
+/**
+ * Encrypts small secrets with AES-256-GCM. The random key is stored in the desktop's keyring; without a keyring
+ * there is no encryption.
+ */
 export class KeyringEncryption implements SecretEncryption {
-  /** Found once in a run, or not at all: each further try would ask a user who said no to unlock the keyring again. */
+  /** Read only once, even if that fails: each attempt can ask the user to unlock the keyring. */
   private key: Promise<Buffer> | null = null
 
   constructor(private readonly service: string) {}
@@ -46,9 +49,9 @@ export class KeyringEncryption implements SecretEncryption {
   }
 
   private async findKey(): Promise<Buffer> {
-    // Loading this takes a noticeable part of a start, and the window can open meanwhile.
+    // Loaded on first use, so that the window opens sooner.
     const { AsyncEntry } = await import('@napi-rs/keyring')
-    // Without this choice the kernel's own keyring would step in, which forgets everything at the next start.
+    // The default can be the kernel's keyring, which is lost when the computer restarts.
     const entry = new AsyncEntry(this.service, 'secrets', { linux: { store: 'secret-service' } })
     const stored = await entry.getSecret()
     if (stored?.length === KEY_LENGTH) return Buffer.from(stored)

@@ -1,6 +1,6 @@
 type Handlers<Events> = { [K in keyof Events]?: Events[K][] }
 
-/** Keeps the handlers of typed events. */
+/** A typed event emitter that collects the return values of its handlers. */
 export class Listeners<Events extends { [K in keyof Events]: (...args: never[]) => unknown }> {
   private readonly handlers: Handlers<Events> = {}
 
@@ -8,7 +8,7 @@ export class Listeners<Events extends { [K in keyof Events]: (...args: never[]) 
     ;(this.handlers[event] ??= []).push(handler)
   }
 
-  /** Calls each handler and answers what they answered. */
+  /** Calls all handlers of an event and returns their results. */
   emit<K extends keyof Events>(event: K, ...args: Parameters<Events[K]>): ReturnType<Events[K]>[] {
     return (this.handlers[event] ?? []).map((handler) => handler(...args) as ReturnType<Events[K]>)
   }

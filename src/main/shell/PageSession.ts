@@ -1,5 +1,5 @@
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping'
-import type { Answer, DevToolsPipe } from './DevToolsPipe'
+import type { DevToolsPipe, Result } from './DevToolsPipe'
 
 type Commands = ProtocolMapping.Commands
 type Events = ProtocolMapping.Events
@@ -17,7 +17,7 @@ export class PageSession {
     return new PageSession(pipe, targetId, sessionId)
   }
 
-  send<K extends keyof Commands>(method: K, params?: Commands[K]['paramsType'][0]): Promise<Answer<K>> {
+  send<K extends keyof Commands>(method: K, params?: Commands[K]['paramsType'][0]): Promise<Result<K>> {
     return this.pipe.send(method, params, this.sessionId)
   }
 

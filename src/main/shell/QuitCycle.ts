@@ -1,18 +1,18 @@
 interface QuitOptions {
-  /** Closes all windows as their user would; false when one stays. */
+  /** Closes all windows. Resolves to false if one of them stays open. */
   closeWindows(force: boolean): Promise<boolean>
-  /** Asks the host; false when it still has something to finish and will quit again. */
+  /** Returns false if the host has work to finish. It then calls `quit` again. */
   willQuit(): boolean
   end(): Promise<void>
 }
 
-/** The order in which the application ends: the windows, then the host's consent, then the process. */
+/** Quits the application in order: closes the windows, lets the host finish, ends the process. */
 export class QuitCycle {
   private closing = false
 
   constructor(private readonly options: QuitOptions) {}
 
-  /** With `force` an open draft is not asked about: whoever ends the session waits for no answer. */
+  /** With `force`, windows close without asking about unsaved work. */
   async quit(force = false): Promise<void> {
     if (this.closing && !force) return
     this.closing = true

@@ -4,9 +4,9 @@ import { pathToFileURL } from 'node:url'
 import type { WindowOptions } from './types'
 
 /**
- * Stands in the window until the application's page can be loaded; an empty address would open a window with tabs.
- * Like that page it is a file: the browser then goes on in the process that it has just started, instead of starting
- * another one.
+ * Writes the page that the window shows until the application's page can load, and returns its address. Without an
+ * address, the browser would open a window with tabs. It is a file like the application's page, so the browser can
+ * keep the process that it has started.
  */
 export function writeBootPage(folder: string, { title }: WindowOptions): string {
   const file = join(folder, 'boot.html')

@@ -3,7 +3,7 @@ import { hostname } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 
-/** How long an earlier browser may take to leave the profile. */
+/** How long to wait for an earlier browser to release the profile. */
 const LEAVE_TIMEOUT = 10_000
 
 const PREFERENCES = {
@@ -17,8 +17,8 @@ const PREFERENCES = {
 }
 
 /**
- * Makes the profile usable for the browser that is about to start. Only whoever holds the application's own lock
- * may call this: a browser that still uses the profile is then one that is ending.
+ * Prepares the profile folder for the browser that is about to start. Call this only while holding the
+ * single-instance lock: any browser that still uses the profile is then about to end.
  */
 export async function prepareProfile(profile: string): Promise<void> {
   const preferences = join(profile, 'Default', 'Preferences')
@@ -26,14 +26,15 @@ export async function prepareProfile(profile: string): Promise<void> {
     mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 })
     writeFileSync(preferences, JSON.stringify(PREFERENCES))
   }
-  // A port of an earlier run would send tests to a browser that is gone.
+  // Tests read the DevTools port from this file and must not find an old one.
   rmSync(join(profile, 'DevToolsActivePort'), { force: true })
 
   for (const end = Date.now() + LEAVE_TIMEOUT; Date.now() < end; await sleep(30)) {
     const holder = profileHolder(profile)
     if (!holder) return
     if (holder.host !== hostname()) {
-      // The browser takes a lock from another host for a live one, and would never start.
+      // If the computer's name has changed, the browser thinks that another computer uses the profile, and never
+      // starts.
       for (const name of ['SingletonLock', 'SingletonCookie', 'SingletonSocket']) {
         rmSync(join(profile, name), { force: true })
       }
@@ -44,7 +45,7 @@ export async function prepareProfile(profile: string): Promise<void> {
   throw new Error(`Another browser still uses ${profile}`)
 }
 
-/** Who holds the browser's lock, a link that points to "host-pid". */
+/** Reads the browser's lock, a symbolic link with the target "host-pid". */
 function profileHolder(profile: string): { host: string; pid: number } | null {
   let target: string
   try {

@@ -23,16 +23,16 @@ import { Zenity } from './zenity'
 
 const TITLE = 'Zelvora'
 
-/** How long the end of the application waits for the browser's. */
-const BROWSER_PATIENCE = 2000
+/** How long to wait for the browser to end before the application exits. */
+const BROWSER_END_TIMEOUT = 2000
 
-/** The desktop as the host sees it, on Linux with the system's Chromium. */
+/** Creates the shell for Linux. The window is the system's Chromium. */
 export async function createShell({ name, appDir }: ShellOptions): Promise<Shell> {
   const installation = findInstallation(appDir)
   const isPackaged = installation !== null
   const switches = readSwitches(process.env, isPackaged)
   const executable = findBrowser(switches.browser)
-  // Started from the desktop's menu, the application has no terminal to report a failure in.
+  // An application that was started from the menu has no terminal for error messages.
   const showFailure = (failure: MessageBoxOptions) => Zenity.find(TITLE)?.showMessageBox(failure, null)
   if (!executable) {
     await showFailure(NO_BROWSER)
@@ -67,21 +67,21 @@ export async function createShell({ name, appDir }: ShellOptions): Promise<Shell
       return !isHeld
     },
     async end() {
-      // What the page stored is safe only once its browser has ended too.
+      // The browser saves the last changes of local storage while it ends.
       await Promise.race([
         Promise.all(windows.map((window) => window.browserEnded())),
-        sleep(BROWSER_PATIENCE),
+        sleep(BROWSER_END_TIMEOUT),
       ])
       process.exit()
     },
   })
   const quit = () => void quitCycle.quit()
-  // Whoever ends the session by a signal waits for no answer, so an open draft is not asked about.
+  // A signal usually means that the desktop session ends. Nobody would answer a prompt about unsaved work.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
     process.on(signal, () => void quitCycle.quit(true))
   }
 
-  /** The dialog's parent, or whichever window is open. */
+  /** Returns `parent` if it is open, otherwise any open window. */
   const windowFor = (parent: ShellWindow | null | undefined) =>
     liveWindows().find((window) => window === parent) ?? liveWindows()[0]
 
@@ -97,7 +97,7 @@ export async function createShell({ name, appDir }: ShellOptions): Promise<Shell
     requestSingleInstance: () => instance.request(process.argv.slice(1)).catch(failToStart),
     releaseSingleInstance: () => instance.release(),
     registerScheme(scheme) {
-      // An unseen window belongs to a test or a picture, which must not take over its user's links.
+      // Headless runs are tests and screenshots. They must not handle the user's links.
       if (switches.headless) return
       const thisHost = [process.execPath, resolve(process.argv[1] ?? '')]
       const command = installation
@@ -112,10 +112,10 @@ export async function createShell({ name, appDir }: ShellOptions): Promise<Shell
         icon: join(installation ? join(installation.root, CURRENT_LINK) : appDir, 'renderer', 'icon.svg'),
         command,
         inMenu: isPackaged,
-      }).catch((error: unknown) => console.warn(`[shell] ${scheme}: links are not ours:`, error))
+      }).catch((error: unknown) => console.warn(`[shell] could not register ${scheme}: links:`, error))
     },
 
-    // All of it stands by the time the shell exists.
+    // Everything is ready when `createShell` resolves.
     isReady: () => true,
     whenReady: () => Promise.resolve(),
     quit,
@@ -139,7 +139,7 @@ export async function createShell({ name, appDir }: ShellOptions): Promise<Shell
         },
       )
       windows.push(window)
-      // After the host's own handlers have heard of this window's end.
+      // Emitted after the host's own `closed` handlers have run.
       window.on('closed', () =>
         queueMicrotask(() => {
           if (liveWindows().length === 0) listeners.emit('window-all-closed')
@@ -150,8 +150,8 @@ export async function createShell({ name, appDir }: ShellOptions): Promise<Shell
     async showMessageBox(options, parent) {
       const window = windowFor(parent)
       if (!window) return (await zenity?.showMessageBox(options, null)) ?? options.cancelId
-      return window.whileAsking(async () =>
-        zenity ? zenity.showMessageBox(options, await window.pid()) : window.ask(options),
+      return window.withoutHangWatch(async () =>
+        zenity ? zenity.showMessageBox(options, await window.pid()) : window.showMessageBox(options),
       )
     },
     async pickFile(options, parent) {

@@ -1,7 +1,7 @@
 import { accessSync, constants, statSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
-/** The first of the named programs that PATH offers, or null. */
+/** Returns the path of the first of these programs that is on PATH, or null if there is none. */
 export function findExecutable(...names: string[]): string | null {
   const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean)
   for (const name of names) {

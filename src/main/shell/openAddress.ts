@@ -1,15 +1,18 @@
 import { spawn } from 'node:child_process'
 
-/** The opener may wait for the program it started; one that still runs by then has found its program. */
-const PATIENCE = 3000
+/**
+ * `xdg-open` can keep running until the opened program ends. If it is still running after this time, it has
+ * succeeded.
+ */
+const SUCCESS_AFTER = 3000
 
-/** Opens an address in the system's default application for it; fails when nothing took it. */
+/** Opens an address in the system's default application. Rejects if none opened it. */
 export function openAddress(url: string): Promise<void> {
-  // A parsed address always begins with its scheme, never with a dash, so the opener can't take it for an option.
+  // A parsed address always starts with its scheme, so `xdg-open` can't take it for an option.
   const { href } = new URL(url)
   return new Promise((resolve, reject) => {
     const opener = spawn('xdg-open', [href], { stdio: 'ignore', detached: true })
-    const timer = setTimeout(resolve, PATIENCE)
+    const timer = setTimeout(resolve, SUCCESS_AFTER)
     opener.unref()
     opener.once('error', (error) => {
       clearTimeout(timer)

@@ -21,13 +21,10 @@ const TYPES: Record<string, string> = {
   '.woff2': 'font/woff2',
 }
 
-/** Lets the page run its scripts and forms, but open no window and leave no frame. */
+/** Allows scripts and forms, but no new windows. */
 const PAGE_POLICY = 'sandbox allow-scripts allow-same-origin allow-forms allow-modals allow-downloads'
 
-/**
- * Reads what the page asks for. Fails for every file whose real path lies outside the folder of `indexFile`, through
- * a link or otherwise.
- */
+/** Reads a file for the page. Throws if the file is outside the folder of `indexFile`; links are resolved first. */
 export async function readPageFile(url: string, indexFile: string): Promise<PageFile> {
   const folder = await realpath(dirname(indexFile))
   const file = await realpath(fileURLToPath(url.replace(/[?#].*$/s, '')))

@@ -10,7 +10,7 @@ interface FileInput {
 }
 declare const document: { createElement(tag: 'input'): FileInput }
 
-/** Answers the chosen file. Runs in the page as source text. */
+/** Resolves to the chosen file, or to null if the user cancels. Runs in the page, as source text. */
 function chooseFile(accept: string): Promise<unknown> {
   return new Promise((resolve) => {
     const input = document.createElement('input')
@@ -22,7 +22,7 @@ function chooseFile(accept: string): Promise<unknown> {
   })
 }
 
-/** The browser's own file dialog. The page itself never learns of it, nor where the file lies. */
+/** Opens the browser's own file dialog. The page's scripts don't notice it and never see the file's path. */
 export async function pickFileInPage(
   session: PageSession,
   options: FilePickerOptions,

@@ -5,19 +5,21 @@ import { runProgram } from './runProgram'
 
 interface SchemeOptions {
   scheme: string
-  /** The desktop entry's id, without its ending. */
+  /** File name of the desktop entry, without `.desktop`. */
   entry: string
   title: string
   windowClass: string
-  /** Picture of the menu entry and of the window in the taskbar. */
+  /** Icon of the menu entry and of the window in the taskbar. */
   icon: string
-  /** Starts the application; the address follows as the last argument. */
+  /** The command that starts the application. The address is added as its last argument. */
   command: string[]
-  /** Whether the application also stands in the desktop's menu through this entry. */
+  /** Whether the entry is also shown in the desktop's menu. */
   inMenu: boolean
 }
 
-/** Makes the application the user's default handler of a scheme: a desktop entry says so, and `xdg-mime` picks it. */
+/**
+ * Makes the application the default handler of a URL scheme: writes a desktop entry and selects it with `xdg-mime`.
+ */
 export async function registerScheme({
   scheme,
   entry,
@@ -45,7 +47,7 @@ export async function registerScheme({
   if (code !== 0) throw new Error(`xdg-mime ended with code ${code}`)
 }
 
-/** Only what needs it: some openers take quotes for a part of the program's name. */
+/** Adds quotes only if necessary, because some desktops treat them as part of the file name. */
 function quote(argument: string): string {
   const text = argument.replaceAll('%', '%%')
   return /^[\w@%+=:,./-]+$/.test(text) ? text : `"${text.replace(/["`$\\]/g, '\\$&')}"`

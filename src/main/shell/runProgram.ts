@@ -6,8 +6,8 @@ export interface ProgramResult {
 }
 
 /**
- * Runs a program to its end and keeps what it printed; fails when it cannot be started. With `endsWithUs` it does not
- * outlive this process.
+ * Runs a program and resolves to its exit code and output. Rejects if it can't be started. With `endsWithUs`, it is
+ * killed when this process exits.
  */
 export function runProgram(
   file: string,

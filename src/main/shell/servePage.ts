@@ -4,27 +4,32 @@ import { readPageFile } from './pageFiles'
 import type { PageSession } from './PageSession'
 import type { WindowEvents } from './types'
 
-interface PageKeeper {
-  /** Settles when a page may be let in. */
+interface PageRules {
+  /** Resolves when the page may be loaded. */
   ready(): Promise<unknown>
-  /** Decides on an address that would take the page's place. */
+  /** Whether the window may navigate to another address. */
   mayLeave(url: string): boolean
   onFailure: WindowEvents['did-fail-load']
 }
 
-/** Answers the page's requests for files, and keeps other documents out of its window. */
-export async function servePage(session: PageSession, indexFile: string, keeper: PageKeeper): Promise<void> {
+/** Serves the page's files and blocks navigation to other documents. */
+export async function servePage(session: PageSession, indexFile: string, rules: PageRules): Promise<void> {
   const page = pathToFileURL(indexFile).href
 
-  const answer = async ({ requestId, request, frameId, resourceType }: Protocol.Fetch.RequestPausedEvent) => {
+  const respond = async ({
+    requestId,
+    request,
+    frameId,
+    resourceType,
+  }: Protocol.Fetch.RequestPausedEvent) => {
     const isMainPage = resourceType === 'Document' && frameId === session.targetId
     if (isMainPage && request.url.split(/[?#]/)[0] !== page) {
-      if (keeper.mayLeave(request.url)) return session.send('Fetch.continueRequest', { requestId })
-      // An aborted request leaves the page as it is, where a failed one would show the browser's error.
+      if (rules.mayLeave(request.url)) return session.send('Fetch.continueRequest', { requestId })
+      // With `Aborted`, the current page stays. Other reasons would show the browser's error page.
       return session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
     }
     const file = await readPageFile(request.url, indexFile).catch(() => null)
-    await keeper.ready()
+    await rules.ready()
     if (file) {
       return session.send('Fetch.fulfillRequest', {
         requestId,
@@ -34,12 +39,12 @@ export async function servePage(session: PageSession, indexFile: string, keeper:
       })
     }
     await session.send('Fetch.failRequest', { requestId, errorReason: 'AccessDenied' })
-    if (isMainPage) keeper.onFailure(-10, 'ERR_ACCESS_DENIED', request.url, true)
+    if (isMainPage) rules.onFailure(-10, 'ERR_ACCESS_DENIED', request.url, true)
   }
 
   session.on('Fetch.requestPaused', (request) => {
-    answer(request).catch(() => {
-      // The page gave the request up meanwhile.
+    respond(request).catch(() => {
+      // The page has cancelled the request.
     })
   })
   await session.send('Fetch.enable', {

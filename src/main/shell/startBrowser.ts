@@ -7,7 +7,7 @@ import { runProgram } from './runProgram'
 import type { Switches } from './switches'
 import type { WindowOptions } from './types'
 
-/** Keeps the browser from asking, offering or fetching anything of its own accord. */
+/** Turns off the browser's own prompts, offers and downloads. */
 const QUIET = [
   '--no-first-run',
   '--no-default-browser-check',
@@ -28,19 +28,19 @@ const QUIET = [
     'OptimizationHints',
     'GlobalMediaControls',
     'AutofillServerCommunication',
-    // A process in reserve for the next site; there is only ever one.
+    // A spare process for the next site; there is only one site.
     'SpareRendererForSitePerProcess',
   ].join()}`,
-  // One process fewer to start, and to keep: the window talks to one service.
+  // Saves one process.
   '--enable-features=NetworkServiceInProcess2',
 ]
 
 export interface Browser {
   readonly pipe: DevToolsPipe
   readonly pid: number
-  /** The address with which the window opens. */
+  /** The page that the window shows until the application page loads. */
   readonly bootPage: string
-  /** Settles when the process has ended, however it did. */
+  /** Resolves when the process has ended, normally or not. */
   readonly ended: Promise<void>
   kill(): void
   /** Opens one more window without tabs or an address bar. */
@@ -58,7 +58,7 @@ export interface BrowserOptions {
 
 export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   const { profile, switches, window } = options
-  // The browser's own sandbox refuses to run as root.
+  // The browser's sandbox doesn't work for root.
   const asRoot = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
   await prepareProfile(profile)
   const bootPage = writeBootPage(profile, window)
@@ -76,7 +76,8 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
       ...switches.browserArgs,
       `--app=${bootPage}`,
     ],
-    // A group of its own: Ctrl+C in a terminal reaches the host alone, which then closes the window in order.
+    // In a process group of its own, the browser gets no Ctrl+C from the terminal. The host closes it properly
+    // instead.
     { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], detached: true, env: withUnicode(process.env) },
   )
   const ended = new Promise<void>((resolve) => {
@@ -100,7 +101,8 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
         await pipe.send('Target.createTarget', { url, newWindow: true })
         return
       }
-      // Through the protocol it would get tabs. A second start hands its command line to the browser that runs.
+      // A window opened through DevTools would have tabs. A second start passes its arguments on to the running
+      // browser.
       await runProgram(options.executable, [
         `--user-data-dir=${profile}`,
         `--class=${options.className}`,
@@ -111,7 +113,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   }
 }
 
-/** Without a Unicode locale the browser can't name a file that has Russian letters, such as a resume. */
+/** Without a Unicode locale the browser can't open files with Russian names, such as a resume. */
 function withUnicode(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   const locale = env.LC_ALL || env.LC_CTYPE || env.LANG || ''
   return /utf-?8/i.test(locale) ? env : { ...env, LC_ALL: 'C.UTF-8' }

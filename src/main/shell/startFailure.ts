@@ -14,7 +14,7 @@ export const NO_BROWSER = messageBox(
   'Установите пакет chromium или Google Chrome и запустите Zelvora снова.',
 )
 
-/** What the user reads when the application can't open its window. */
+/** The message that the user sees when the application can't open its window. */
 export function describeStartFailure(error: unknown, userDataDir: string): MessageBoxOptions {
   return messageBox('Окно Zelvora не открылось', describeReason(error, userDataDir))
 }

@@ -1,19 +1,19 @@
-/** What the environment may change. All but the browser's path belongs to development and tests. */
+/** Settings from environment variables. All except `browser` are for development and tests. */
 export interface Switches {
-  /** The browser to run, in place of the one found on PATH. */
+  /** The browser to use instead of the one on PATH. */
   browser?: string
-  /** The data folder, in place of the user's own. */
+  /** The data folder to use instead of the default one. */
   userData?: string
-  /** Runs the window unseen. */
+  /** Runs the browser without a visible window. */
   headless: boolean
-  /** Opens a DevTools port to every local program, so that tests can drive the page. */
+  /** Opens a DevTools port, so that tests can control the page. Any local program could do the same. */
   debugPort: boolean
   browserArgs: string[]
-  /** Starts this build with all that it needs around it, where the host alone would lack its neighbours. */
+  /** The command that starts this build together with the local service and sidecar. */
   starter?: string[]
 }
 
-/** An installed copy takes none of the switches that would open the page or its data to others. */
+/** Reads the settings. An installed copy ignores those that would give others access to the page or its data. */
 export function readSwitches(env: NodeJS.ProcessEnv, isPackaged: boolean): Switches {
   const browser = env.ZELVORA_BROWSER || undefined
   if (isPackaged) return { browser, headless: false, debugPort: false, browserArgs: [] }
@@ -22,7 +22,7 @@ export function readSwitches(env: NodeJS.ProcessEnv, isPackaged: boolean): Switc
     userData: env.ZELVORA_USER_DATA || undefined,
     headless: env.ZELVORA_HEADLESS === '1',
     debugPort: env.ZELVORA_DEBUG_PORT === '1',
-    // A value may hold blanks of its own, so only a blank before the next switch parts them.
+    // Values can contain spaces, so split only before the next `--`.
     browserArgs: env.ZELVORA_BROWSER_ARGS?.trim().split(/\s+(?=--)/) ?? [],
     starter: env.ZELVORA_STARTER ? [process.execPath, env.ZELVORA_STARTER] : undefined,
   }

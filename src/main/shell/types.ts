@@ -1,51 +1,58 @@
 import type { PushChannel } from '../../bridge/channels'
 import type { Installation } from './updates/installation'
 
-/** What `createShell` is told before it can offer anything. */
+/** Options of `createShell`. */
 export interface ShellOptions {
-  /** Names the data folder, the window's class and the lock, in lower case. */
+  /** Lower-case name for the data folder, the window class and the desktop entry. */
   name: string
-  /** The folder with the built host and page; an installed copy keeps its release file and sidecar there too. */
+  /**
+   * The folder with the built host and page. In an installed copy it also contains the release file and the
+   * sidecar.
+   */
   appDir: string
 }
 
 /**
- * What the host asks of the desktop: a window, dialogs, notifications, secrets, one instance, updates.
- * The host's own logic knows only these interfaces, so another runtime could stand behind them.
+ * Everything the host needs from the desktop: the window, dialogs, notifications, encryption, the single-instance
+ * lock and updates. The host's own logic uses only these interfaces, so the implementation behind them can be
+ * replaced.
  */
 export interface Shell {
   readonly platform: NodeJS.Platform
   /** Whether this is an installed copy rather than a development build. */
   readonly isPackaged: boolean
-  /** The application's own folder for this user; it exists, and only the user can read it. */
+  /** The application's data folder. It exists, and only the current user can access it. */
   readonly userDataDir: string
-  /** Where the files that ship beside the application lie (the sidecar among them). */
+  /** The folder with the files that ship with the application, such as the sidecar. */
   readonly resourcesDir: string
   readonly secrets: SecretEncryption
   readonly notifications: Notifications
   readonly updates: UpdateClient
 
-  /** False when another instance runs already; that one then gets our command line. */
+  /** Resolves to false if another instance is running. That one then receives our command line. */
   requestSingleInstance(): Promise<boolean>
   releaseSingleInstance(): void
   registerScheme(scheme: string): void
 
   isReady(): boolean
   whenReady(): Promise<void>
-  /** Closes the window as its user would, then asks `will-quit`, then ends the process. */
+  /** Closes the window, unless the user wants to keep unsaved work. Then emits `will-quit` and ends the process. */
   quit(): void
   on<K extends keyof ShellEvents>(event: K, handler: ShellEvents[K]): void
 
   createWindow(options: WindowOptions): ShellWindow
-  /** Answers the index of the pressed button. */
+  /** Resolves to the index of the clicked button. */
   showMessageBox(options: MessageBoxOptions, parent?: ShellWindow | null): Promise<number>
-  /** Answers the chosen path, or null when the dialog was cancelled. */
+  /** Resolves to the chosen path, or to null if the user cancels. */
   pickFile(options: FilePickerOptions, parent?: ShellWindow | null): Promise<string | null>
-  /** `fetch` for requests to other computers: it goes through the same proxy as the window's. */
+  /** Use this `fetch` for requests to other computers: like the window, it uses the system's proxy. */
   readonly fetch: typeof fetch
-  /** Opens an address in the system's default application; fails when nothing took it. */
+  /** Opens an address in the system's default application; rejects if none opened it. */
   openExternal(url: string): Promise<void>
-  /** Answers calls from the window's page. The error's message reaches the page. */
+  /**
+   * Sets the handler for one channel of calls from the page. If the handler throws, the page's call is rejected
+   * with the same message.
+   */
   handle(channel: string, handler: (...args: unknown[]) => unknown): void
 }
 
@@ -71,7 +78,7 @@ export interface ShellWindow {
   restore(): void
   show(): void
   focus(): void
-  /** Loads the page afresh; fails when it cannot be loaded (`did-fail-load` tells too). */
+  /** Loads the page from the start. Rejects if that fails; `did-fail-load` is emitted too. */
   load(): Promise<void>
   reload(): void
   send(channel: PushChannel, payload: unknown): void
@@ -81,15 +88,15 @@ export interface ShellWindow {
 export interface WindowEvents {
   closed: () => void
   'ready-to-show': () => void
-  /** The page wants to leave for `url`; it stays unless the handler answers true. */
+  /** The page is about to navigate to `url`. The handler returns true to allow it. */
   'will-navigate': (url: string) => boolean
-  /** The page asked for a new window; none is ever made. */
+  /** The page tried to open a new window. None is created. */
   'window-open': (url: string) => void
-  /** The page's unload handler objected; answer true to leave all the same. */
+  /** The page has unsaved work and prevents its unloading. The handler resolves to true to unload it anyway. */
   'unload-refused': () => Promise<boolean>
   /**
-   * The page's process ended, or the whole browser's. The handler returns whether it reloads the page; a window that
-   * has lost its browser closes otherwise.
+   * The page's process or the whole browser has ended. The handler resolves to true if it reloads the page. If the
+   * browser has ended and no handler reloads the page, the window closes.
    */
   'render-process-gone': (details: { reason: string; exitCode?: number }) => Promise<boolean>
   'did-fail-load': (code: number, description: string, url: string, isMainFrame: boolean) => void
@@ -114,11 +121,11 @@ export interface FilePickerOptions {
 
 export interface Notifications {
   isSupported(): Promise<boolean>
-  /** Answers false when the system would not show it. */
+  /** Resolves to false if the system didn't show it. */
   show(notification: { title: string; body: string; onClick: () => void }): Promise<boolean>
 }
 
-/** The system's encryption of a small secret, bound to this user. */
+/** Encryption of small secrets that only the current user can read. */
 export interface SecretEncryption {
   isAvailable(): Promise<boolean>
   encrypt(text: string): Promise<Buffer>
@@ -138,18 +145,21 @@ export interface UpdateClientEvents {
 
 export interface UpdateClient {
   on<K extends keyof UpdateClientEvents>(event: K, handler: UpdateClientEvents[K]): void
-  /** A found update is downloaded in the background. */
+  /** If there is an update, it is also downloaded. */
   checkForUpdates(): Promise<void>
-  /** Returns before the application has quit; may fail, or report `error` during the call. */
+  /** Returns before the application has quit. If the installation fails, this throws or emits `error`. */
   quitAndInstall(): void
-  /** The application stays open after all: when it quits later on, it does not start again by itself. */
+  /**
+   * Call this when the application stays open after `quitAndInstall`: it then doesn't start again after a later
+   * quit.
+   */
   cancelRestart(): void
 }
 
-/** What the shell gives `createUpdateClient` (`updates/createUpdateClient.ts`). */
+/** Options of `createUpdateClient` (`updates/createUpdateClient.ts`). */
 export interface UpdateClientOptions {
-  /** The copy that is running (`findInstallation`); null in a development build, which has no updates. */
+  /** The running copy, as `findInstallation` returns it. Null in a development build, which has no updates. */
   installation: Installation | null
-  /** Quits as `Shell.quit` does; the page may still refuse. */
+  /** Same as `Shell.quit`: unsaved work can prevent it. */
   quit: () => void
 }

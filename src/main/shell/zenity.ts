@@ -3,14 +3,14 @@ import { findExecutable } from './findExecutable'
 import { runProgram } from './runProgram'
 import type { FilePickerOptions, MessageBoxOptions } from './types'
 
-/** Native dialogs by the system's `zenity`, attached to the window with this process id when there is one. */
+/** Shows native dialogs with the program `zenity`, attached to the window of the given process if there is one. */
 export class Zenity {
   private constructor(
     private readonly file: string,
     private readonly title: string,
   ) {}
 
-  /** Null where the system has none, or no display to show its dialogs on. */
+  /** Returns null if zenity is not installed or there is no display. */
   static find(title: string): Zenity | null {
     if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) return null
     const file = findExecutable('zenity')
@@ -25,13 +25,13 @@ export class Zenity {
       '--no-markup',
       '--width=440',
       `--text=${detail ? `${message}\n\n${detail}` : message}`,
-      // Return presses this button, and Escape none of them.
+      // Enter clicks this button. Escape closes the dialog without a click.
       `--ok-label=${buttons[defaultId] ?? ''}`,
       ...buttons.filter((_, id) => id !== defaultId).map((label) => `--extra-button=${label}`),
     ])
     if (code === 0) return defaultId
-    const pressed = buttons.indexOf(output.trim())
-    return pressed < 0 ? cancelId : pressed
+    const clicked = buttons.indexOf(output.trim())
+    return clicked < 0 ? cancelId : clicked
   }
 
   async pickFile(options: FilePickerOptions, parentPid: number | null): Promise<string | null> {
@@ -51,12 +51,12 @@ export class Zenity {
   private async run(parentPid: number | null, args: string[]) {
     const parent = parentPid === null ? null : await findWindow(parentPid)
     const attached = parent ? ['--modal', `--attach=${parent}`] : []
-    // Nobody would hear the answer to a question that the application left behind.
+    // A dialog must not stay open when the application has ended.
     return runProgram(this.file, [...args, ...attached], { endsWithUs: true })
   }
 }
 
-/** The X window of a process, or null where there is none, no X, or no `xprop` to tell. */
+/** Returns the X window of a process, or null if there is none or `xprop` is not installed. */
 async function findWindow(pid: number): Promise<string | null> {
   if (!findExecutable('xprop')) return null
   const { output } = await runProgram('xprop', ['-root', '_NET_CLIENT_LIST'])

@@ -61,9 +61,9 @@ describe('the bridge', () => {
     ['null, which is no argument left out', 'desktop.setToken("jwt", null)', { args: ['jwt', null] }],
     ['the message of a refusal', 'desktop.setToken("refuse").catch(String)', 'Error: Отказано'],
     [
-      'a channel that nobody answers',
+      'a channel without a handler',
       'desktop.getToken().catch(String)',
-      'Error: Nothing answers desktop:token-get',
+      'Error: There is no handler for desktop:token-get',
     ],
   ])('carries %s', async (_, call, answer) => {
     expect(await page.evaluate(call)).toEqual(answer)

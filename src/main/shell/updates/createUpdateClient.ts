@@ -18,17 +18,17 @@ import {
 } from './installation'
 import { unpackArchive } from './unpackArchive'
 
-/** Downloads and unpacked archives that aren't complete lie here, so that `versions` holds only whole ones. */
+/** Downloads are unpacked in this folder, and moved to `versions` only when they are complete. */
 const INCOMING_FOLDER = 'incoming'
 
 export function createUpdateClient({ installation, quit }: UpdateClientOptions): UpdateClient {
   return installation ? new FeedUpdateClient(installation, quit) : new NoUpdateClient()
 }
 
-/** A development build has nothing to update. */
+/** Used in development builds, which have no updates. */
 class NoUpdateClient implements UpdateClient {
   on(): void {
-    // no notice ever comes
+    // there are no events
   }
 
   checkForUpdates(): Promise<void> {
@@ -45,14 +45,14 @@ class NoUpdateClient implements UpdateClient {
 }
 
 /**
- * Updates an installed copy from a feed. A version is downloaded beside the running one, checked, unpacked, and only
- * then named as downloaded; installing it is the switch of one link, after which the application starts anew.
+ * Updates an installed copy from a release feed. A new version is downloaded, verified and unpacked beside the
+ * running one. Installing it means pointing the `current` link at it and restarting the application.
  */
 class FeedUpdateClient implements UpdateClient {
   private readonly events = new Listeners<UpdateClientEvents>()
   private readonly versions: string
   private isBusy = false
-  /** The version that waits to be installed. */
+  /** The downloaded version that can be installed. */
   private ready: string | null = null
 
   constructor(
@@ -91,7 +91,7 @@ class FeedUpdateClient implements UpdateClient {
     if (!this.ready) throw new Error('no update was downloaded')
     switchLink(this.installation.root, this.ready)
     process.off('exit', this.restart).once('exit', this.restart)
-    // later, so that the page still hears that the installation began
+    // deferred, so that the page still gets the result of its call
     setImmediate(this.quit)
   }
 
@@ -99,7 +99,7 @@ class FeedUpdateClient implements UpdateClient {
     process.off('exit', this.restart)
   }
 
-  /** Puts the offered version beside the running one, whole or not at all. */
+  /** Downloads the offered version and adds it to `versions`, completely or not at all. */
   private async stage(offer: Offer): Promise<void> {
     const { root, feedUrl } = this.installation
     const target = join(this.versions, offer.version)
@@ -123,7 +123,7 @@ class FeedUpdateClient implements UpdateClient {
     }
   }
 
-  /** One notice for each per cent is plenty. */
+  /** Returns a progress callback that emits at most one event for each per cent. */
   private progressReporter(): (percent: number) => void {
     let last = -1
     return (percent) => {
@@ -133,7 +133,10 @@ class FeedUpdateClient implements UpdateClient {
     }
   }
 
-  /** Keeps the running version, and the one that starts next: somebody may have installed it by hand. */
+  /**
+   * Deletes other versions. The running one is kept, and so is the one that `current` points to, which may have
+   * been installed by hand.
+   */
   private async removeOtherVersions(): Promise<void> {
     const { root, appDir } = this.installation
     const kept = [appDir, await realpath(join(root, CURRENT_LINK))].map((folder) => basename(folder))
@@ -141,7 +144,10 @@ class FeedUpdateClient implements UpdateClient {
     await Promise.all(others.map((name) => rm(join(this.versions, name), { recursive: true, force: true })))
   }
 
-  /** Runs as the last act of this process: only then are the window's profile and the lock free. */
+  /**
+   * Starts the new version when this process exits. Only then are the browser profile and the single-instance lock
+   * free.
+   */
   private readonly restart = (): void => {
     this.events.emit('before-quit-for-update')
     const launcher = join(this.installation.root, CURRENT_LINK, LAUNCHER)
@@ -149,7 +155,7 @@ class FeedUpdateClient implements UpdateClient {
   }
 }
 
-/** Makes `version` the one that starts from now on; at no moment is there none. */
+/** Points the `current` link at `version`. The link is replaced in one step, so it always exists. */
 function switchLink(root: string, version: string): void {
   const link = join(root, CURRENT_LINK)
   const next = `${link}.next`

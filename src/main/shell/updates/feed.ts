@@ -1,7 +1,7 @@
-/** The newest version that the feed offers, with all that is needed to check its archive. */
+/** The newest version in the feed, with what is needed to verify its archive. */
 export interface Offer {
   version: string
-  /** Where the archive lies; in the feed it may be relative to the feed itself. */
+  /** The archive's address. In the feed it can be relative to the feed's own address. */
   url: string
   size: number
   /** In lower-case hexadecimal. */
@@ -11,10 +11,10 @@ export interface Offer {
 const VERSION = /^\d+\.\d+\.\d+$/
 const FEED_TIMEOUT_MS = 30_000
 
-/** Reads the feed; fails unless it names a version, and an archive that can be checked. */
+/** Reads the feed. Throws if it is malformed. */
 export async function readFeed(feedUrl: string, http: typeof fetch): Promise<Offer> {
-  const answer = await fetchTrusted(feedUrl, feedUrl, http, AbortSignal.timeout(FEED_TIMEOUT_MS))
-  const feed: unknown = await answer.json()
+  const response = await fetchTrusted(feedUrl, feedUrl, http, AbortSignal.timeout(FEED_TIMEOUT_MS))
+  const feed: unknown = await response.json()
   const { version, url, size, sha512 } = (feed ?? {}) as Record<string, unknown>
   const isUsable =
     typeof version === 'string' &&
@@ -29,8 +29,8 @@ export async function readFeed(feedUrl: string, http: typeof fetch): Promise<Off
 }
 
 /**
- * Fetches over HTTPS only, redirects included. A feed on this very machine, as tests have it, may send its archives
- * over plain HTTP from here too.
+ * Fetches over HTTPS only, also after redirects. The exception is a feed on this computer, as in tests: it can use
+ * plain HTTP, and so can its archives.
  */
 export async function fetchTrusted(
   url: string,
@@ -43,14 +43,14 @@ export async function fetchTrusted(
     if (!isTrusted) throw new Error(`updates come over HTTPS only: ${address}`)
   }
   requireTrust(url)
-  const answer = await http(url, { signal }).catch((error: unknown) => {
-    // "fetch failed" alone tells nobody anything
+  const response = await http(url, { signal }).catch((error: unknown) => {
+    // the message "fetch failed" doesn't say why
     const reason = error instanceof Error ? (error.cause ?? error) : error
     throw new Error(`${url}: ${reason instanceof Error ? reason.message : String(reason)}`)
   })
-  requireTrust(answer.url)
-  if (!answer.ok) throw new Error(`${url} answered ${answer.status}`)
-  return answer
+  requireTrust(response.url)
+  if (!response.ok) throw new Error(`${url} returned ${response.status}`)
+  return response
 }
 
 function isLoopback(url: string): boolean {
@@ -58,7 +58,7 @@ function isLoopback(url: string): boolean {
   return protocol === 'http:' && hostname === '127.0.0.1'
 }
 
-/** Whether `version` is later than `than`; a feed never takes a copy back to an older version. */
+/** Whether `version` is newer than `than`. */
 export function isNewer(version: string, than: string): boolean {
   const [a, b] = [version, than].map((text) => text.split('.').map(Number))
   const difference = a?.map((number, index) => number - (b?.[index] ?? 0)).find((step) => step !== 0)

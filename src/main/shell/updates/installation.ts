@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 
 /**
- * An installed copy looks like this, and `current` is what the user's launcher starts:
+ * The folders of an installed copy. The user's launcher starts `current`.
  *
  *     ROOT/current -> versions/1.1.24
  *     ROOT/versions/1.1.24/release.json, zelvora, main/, renderer/, sidecar/, node_modules/
@@ -20,24 +20,24 @@ export const CURRENT_LINK = 'current'
 export const LAUNCHER = 'zelvora'
 export const RELEASE_FILE = 'release.json'
 
-/** The one folder at the top of a release's archive. */
+/** Name of the top folder in a release archive. */
 export function archiveFolder(version: string): string {
   return `zelvora-${version}`
 }
 
-/** What the package says of itself. */
+/** Content of the release file. */
 export interface Release {
   version: string
   feedUrl: string
 }
 
-/** The installed copy that `appDir` belongs to; null for a development build. */
+/** Returns the installed copy that contains `appDir`, or null for a development build. */
 export function findInstallation(appDir: string): Installation | null {
   const release = readRelease(appDir)
   return release && { root: dirname(dirname(appDir)), appDir, ...release }
 }
 
-/** Null when the folder holds no usable release file. */
+/** Returns null if the release file is missing or malformed. */
 export function readRelease(appDir: string): Release | null {
   let value: unknown
   try {

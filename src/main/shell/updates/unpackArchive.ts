@@ -5,10 +5,7 @@ import { createGunzip } from 'node:zlib'
 
 const BLOCK = 512
 
-/**
- * Unpacks a tar.gz (the ustar format) into a new folder. Every entry must stay inside that folder, links included;
- * anything else fails the whole archive.
- */
+/** Unpacks a tar.gz (ustar format) into a new folder. Throws if an entry or a link leads out of that folder. */
 export async function unpackArchive(archive: string, folder: string): Promise<void> {
   await mkdir(folder)
   const input = new ByteReader(createReadStream(archive).pipe(createGunzip()))
@@ -37,7 +34,7 @@ interface Link {
   target: string
 }
 
-/** Links come last and in real folders only, so that nothing is ever written through one. */
+/** Creates all links after the files, so that no file can be written through a link. */
 async function makeLinks(links: Link[], folder: string): Promise<void> {
   for (const { path, target } of links) {
     const isBehindLink = links.some((other) => path.startsWith(other.path + sep))
@@ -103,7 +100,7 @@ function safePath(name: string): string {
   return name
 }
 
-/** Reads a stream in pieces of chosen lengths; fails when it ends too early. */
+/** Reads a stream in chosen amounts. Throws if it ends too early. */
 class ByteReader {
   private readonly chunks: AsyncIterator<Buffer>
   private rest: Buffer = Buffer.alloc(0)
@@ -112,7 +109,7 @@ class ByteReader {
     this.chunks = stream[Symbol.asyncIterator]()
   }
 
-  /** At least one byte, and at most `length`. */
+  /** Reads at least one byte and at most `length`. */
   async readSome(length: number): Promise<Buffer> {
     while (this.rest.length === 0) {
       const next = await this.chunks.next()

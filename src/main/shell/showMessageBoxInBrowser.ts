@@ -1,50 +1,52 @@
 import { setTimeout as sleep } from 'node:timers/promises'
+import { messageBoxPage } from './messageBoxPage'
 import { PageSession } from './PageSession'
-import { questionPage } from './questionPage'
 import type { Browser } from './startBrowser'
 import type { MessageBoxOptions } from './types'
 
 const SIZE = { width: 480, height: 260 }
-/** What a question's window opens with. The desktop shows this address as the window's name, so it is short. */
+/** The page that a message box opens with. Some desktops show its address as the window's title, so it is short. */
 const BLANK_PAGE = 'data:text/html,%20'
 
-/** Whether a new page is one of our questions rather than something that escaped from the window. */
-export const isQuestionPage = (url: string) => url === BLANK_PAGE
+/** Whether a new page is a message box of ours. */
+export const isMessageBoxPage = (url: string) => url === BLANK_PAGE
 
-/** A message box as a small window over the page `parentId`. Closing that window is a way to cancel. */
-export async function askInBrowser(
+/**
+ * Shows a message box as a small browser window over the page `parentId`. Closing that window counts as cancelling.
+ */
+export async function showMessageBoxInBrowser(
   browser: Browser,
   parentId: string,
   title: string,
-  question: MessageBoxOptions,
+  options: MessageBoxOptions,
 ): Promise<number> {
   const { pipe } = browser
   const targetId = await new Promise<string>((resolve, reject) => {
     const stop = pipe.on('Target.targetCreated', undefined, ({ targetInfo }) => {
-      if (!isQuestionPage(targetInfo.url)) return
+      if (!isMessageBoxPage(targetInfo.url)) return
       stop()
       resolve(targetInfo.targetId)
     })
     browser.openWindow(BLANK_PAGE).catch(reject)
   })
   const session = await PageSession.attach(pipe, targetId)
-  const answer = new Promise<number>((resolve) => {
+  const click = new Promise<number>((resolve) => {
     session.on('Runtime.bindingCalled', ({ payload }) => resolve(Number(payload)))
     pipe.on('Target.targetDestroyed', undefined, (target) => {
-      if (target.targetId === targetId) resolve(question.cancelId)
+      if (target.targetId === targetId) resolve(options.cancelId)
     })
-    void browser.ended.then(() => resolve(question.cancelId))
+    void browser.ended.then(() => resolve(options.cancelId))
   })
   await session.send('Runtime.enable')
-  await session.send('Runtime.addBinding', { name: 'answerQuestion' })
-  // Sooner, the window's own first page would take the place of the question.
+  await session.send('Runtime.addBinding', { name: 'onButtonClick' })
+  // Navigating earlier would fail: the window's first page would replace the message box.
   while (!(await isLoaded(session))) await sleep(20)
-  const page = encodeURIComponent(questionPage(title, question))
+  const page = encodeURIComponent(messageBoxPage(title, options))
   await session.send('Page.navigate', { url: `data:text/html;charset=utf-8,${page}` })
   await centre(browser, targetId, parentId)
-  const pressed = await answer
+  const clicked = await click
   pipe.send('Target.closeTarget', { targetId }).catch(() => {})
-  return pressed
+  return clicked
 }
 
 async function isLoaded(session: PageSession): Promise<boolean> {
@@ -54,7 +56,7 @@ async function isLoaded(session: PageSession): Promise<boolean> {
   return result.value === true
 }
 
-/** A browser that runs already gives each window the size of its last one. */
+/** A running browser opens each new window in the size of the last one. */
 async function centre({ pipe }: Browser, targetId: string, parentId: string): Promise<void> {
   const [own, parent] = await Promise.all([
     pipe.send('Browser.getWindowForTarget', { targetId }),

@@ -1,7 +1,7 @@
-import type { RecoveryQuestion } from './rendererRecovery'
+import type { RecoveryReason } from './rendererRecovery'
 import type { MessageBoxOptions } from './shell/types'
 
-/** Shows a message box on the window; answers the index of the pressed button. */
+/** Shows a message box over the window; resolves to the index of the clicked button. */
 export type ShowMessageBox = (options: MessageBoxOptions) => Promise<number>
 
 export const UNLOAD_PROMPT: MessageBoxOptions = {
@@ -13,12 +13,12 @@ export const UNLOAD_PROMPT: MessageBoxOptions = {
   detail: 'Если закрыть сейчас, несохранённые правки пропадут.',
 }
 
-/** Asks whether to leave a page that objects to being closed. */
+/** Asks whether to close a page that has unsaved work; resolves to true for yes. */
 export async function confirmLeaveDespiteUnload(showMessageBox: ShowMessageBox): Promise<boolean> {
   return (await showMessageBox(UNLOAD_PROMPT)) === 1
 }
 
-const RELOAD_QUESTIONS: Record<RecoveryQuestion, Pick<MessageBoxOptions, 'buttons' | 'message'>> = {
+const RELOAD_PROMPTS: Record<RecoveryReason, Pick<MessageBoxOptions, 'buttons' | 'message'>> = {
   unresponsive: {
     buttons: ['Подождать', 'Перезагрузить окно'],
     message: 'Окно Zelvora не отвечает',
@@ -29,14 +29,14 @@ const RELOAD_QUESTIONS: Record<RecoveryQuestion, Pick<MessageBoxOptions, 'button
   },
 }
 
-/** Asks whether to reload a page that crashed or hangs. */
+/** Asks whether to reload a page that crashed or does not respond; resolves to true for yes. */
 export async function confirmReload(
   showMessageBox: ShowMessageBox,
-  kind: RecoveryQuestion,
+  reason: RecoveryReason,
 ): Promise<boolean> {
   const button = await showMessageBox({
     type: 'warning',
-    ...RELOAD_QUESTIONS[kind],
+    ...RELOAD_PROMPTS[reason],
     defaultId: 1,
     cancelId: 0,
     detail: 'Запущенные задачи продолжают работать в фоне — перезагрузка окна их не прерывает.',

@@ -1,6 +1,6 @@
 import type { MessageBoxOptions } from './types'
 
-/** The few things of the page that the script touches; the project's own types for Node know no page. */
+/** The browser types that the script uses. They are declared here because the host is compiled without them. */
 interface PageElement {
   textContent: string
   className: string
@@ -27,10 +27,10 @@ const STYLE = `
   button:focus-visible { outline: 2px solid #2563eb; outline-offset: 2px }
 `
 
-declare const answerQuestion: (id: string) => void
+declare const onButtonClick: (id: string) => void
 
-/** Asks and answers through the host's binding. Source text, as the bridge's scripts are. */
-function questionScript({ message, detail = '', buttons, defaultId, cancelId }: MessageBoxOptions): void {
+/** Builds the message box and passes the clicked button to the host. It runs in the page, as source text. */
+function messageBoxScript({ message, detail = '', buttons, defaultId, cancelId }: MessageBoxOptions): void {
   const element = (tag: string, text: string, ...parts: PageElement[]) => {
     const made = document.createElement(tag)
     made.textContent = text
@@ -40,20 +40,23 @@ function questionScript({ message, detail = '', buttons, defaultId, cancelId }: 
   const choices = buttons.map((label, id) => {
     const button = element('button', label)
     if (id === defaultId) button.className = 'default'
-    button.addEventListener('click', () => answerQuestion(String(id)))
+    button.addEventListener('click', () => onButtonClick(String(id)))
     return button
   })
   document.body.append(element('h1', message), element('p', detail), element('footer', '', ...choices))
   choices[defaultId]?.focus()
   window.addEventListener('keydown', ({ key }) => {
-    if (key === 'Escape') answerQuestion(String(cancelId))
+    if (key === 'Escape') onButtonClick(String(cancelId))
   })
 }
 
-/** A page that asks a question and gives the pressed button's index to the binding `answerQuestion`. */
-export function questionPage(title: string, question: MessageBoxOptions): string {
-  // No text of the question may end the script early.
-  const setup = JSON.stringify(question).replaceAll('<', '\\u003c')
+/**
+ * Returns a page that shows a message box. It passes the index of the clicked button to the binding
+ * `onButtonClick`.
+ */
+export function messageBoxPage(title: string, options: MessageBoxOptions): string {
+  // A `</script>` in the message must not end the script.
+  const setup = JSON.stringify(options).replaceAll('<', '\\u003c')
   return `<!doctype html><html lang="ru"><meta charset="utf-8"><title>${title}</title><style>${STYLE}</style>
-<body><script>(${questionScript.toString()})(${setup})</script>`
+<body><script>(${messageBoxScript.toString()})(${setup})</script>`
 }
