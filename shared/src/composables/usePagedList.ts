@@ -1,7 +1,7 @@
 import { computed, reactive } from 'vue'
 import { type LoadOptions, useLoad } from './useLoad'
 
-/** One page of a list, as the service answers it; most answers carry more than this. */
+/** The members that a page of a list needs. Answers may contain more. */
 interface ListPage {
   items?: readonly unknown[]
   has_more?: boolean
@@ -54,13 +54,13 @@ export function usePagedList<Answer extends ListPage>(
 
   return reactive({
     items: computed<readonly ItemOf<Answer>[]>(() => list.data?.items ?? []),
-    /** The latest answer, for what it carries beside the items; null before the first one. */
+    /** The latest answer, for its other members, such as a total; null before the first one. */
     answer: computed(() => list.data),
     hasMore: computed(() => list.data?.has_more === true),
     loading: computed(() => list.loading),
     error: computed(() => list.error),
     loadingMore: computed(() => next.loading),
-    /** Stands at the button; the items stay. */
+    /** Show it beside the button: the items stay. */
     moreError: computed(() => next.error),
     load,
     loadMore,

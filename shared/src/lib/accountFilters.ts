@@ -8,7 +8,7 @@ export type CoverLetterMode = 'ai' | 'fixed' | 'off'
 /** The search filters of an HH account, as forms edit them. */
 export type AccountFilters = Omit<FiltersPayload, 'use_cover_letter' | 'fixed_cover_letter'>
 
-/** The filters of an account that has never changed them. */
+/** The default filters. */
 export const freshFilters = (): AccountFilters => ({
   salary_min: null,
   salary_max: null,
@@ -33,7 +33,7 @@ export const freshFilters = (): AccountFilters => ({
 
 const codes = (choice: unknown) => setToCsv(commaItems(choice))
 
-/** The saved filters, ready for a form. Keys that this version doesn't know are kept, and never sent back. */
+/** Converts saved filters for a form. Unknown keys are kept, but never sent back. */
 export function readFilters(saved: SavedFilters): AccountFilters {
   const known = Object.entries(saved).filter(([, value]) => value !== null && value !== undefined)
   return {
@@ -50,7 +50,7 @@ export function readFilters(saved: SavedFilters): AccountFilters {
   }
 }
 
-/** Everything that one save of the filters sends. */
+/** Returns the request body for saving the filters. */
 export function filtersPayload(
   filters: SavedFilters,
   letter: { mode: CoverLetterMode; text: string },
@@ -58,7 +58,7 @@ export function filtersPayload(
   return {
     salary_min: filters.salary_min || null,
     salary_max: filters.salary_max || null,
-    // What a record doesn't hold stays out of the save, and so stays as it is.
+    // Undefined values aren't sent, so the server keeps its own.
     exclude_keywords: filters.exclude_keywords as string,
     description_keywords: filters.description_keywords ?? '',
     remote_only: filters.remote_only as boolean,
@@ -81,7 +81,7 @@ export function filtersPayload(
   }
 }
 
-/** How the account's letters are written. An own text that is empty means the AI. */
+/** Reads how letters are written. With an empty text of the user's own, the AI writes them. */
 export function readCoverLetter(settings: Pick<UserSettings, 'use_cover_letter' | 'fixed_cover_letter'>): {
   mode: CoverLetterMode
   text: string

@@ -1,6 +1,6 @@
 import type { EffectiveModel, ModelCatalog } from '@shared/api'
 
-/** What the choice of a model depends on. */
+/** A model of the catalogue. */
 export interface ModelChoice {
   value: string
   /** A base model. */
@@ -10,10 +10,10 @@ export interface ModelChoice {
   maxTier?: boolean
 }
 
-/** The top-tier model that takes the place of a retired one, unless the catalogue names another. */
+/** Replaces a model that no longer exists, unless the catalogue names another replacement. */
 export const MAX_DEFAULT_MODEL = 'gpt-5.6-terra'
 
-/** The catalogue's models in its order; none while it has not loaded. */
+/** The catalogue's models in its order; empty until it has loaded. */
 export const modelChoices = (catalog: ModelCatalog | null | undefined) =>
   (catalog?.models ?? []).map(
     ({ id, label, description, free, requires_ultra, temporarily_unavailable }) => ({
@@ -27,9 +27,9 @@ export const modelChoices = (catalog: ModelCatalog | null | undefined) =>
   )
 
 /**
- * The model that counts as chosen. A stored choice holds while the catalogue has it, even if the model is failing just
- * now. A retired one gives way to a top-tier model; without a stored choice it is the default, else a base model.
- * Null: the catalogue is empty, so there is nothing to choose.
+ * Returns the model to show as chosen: the stored one as long as the catalogue contains it, even if it doesn't work at
+ * the moment. One that no longer exists is replaced by a top-tier model. If none is stored, it is the default or a base
+ * model. Returns null for an empty catalogue.
  */
 export function resolveModelSelection(
   modelValue: string | null | undefined,
@@ -47,7 +47,7 @@ export function resolveModelSelection(
   return (models.find(({ free }) => free) ?? models[0])?.value ?? null
 }
 
-/** The model that writes while the `shown` one is failing; null when `shown` writes itself. */
+/** Returns the model that is used while the `shown` one doesn't work; null if `shown` itself is used. */
 export function substituteModel(eff: EffectiveModel | null | undefined, shown: string | null): string | null {
   if (eff?.reason !== 'unavailable' || !eff.effective) return null
   const meant = eff.selected ?? eff.default
