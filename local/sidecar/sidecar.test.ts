@@ -87,7 +87,7 @@ it.each([
   [404, 200],
   [401, 401],
   [403, 401],
-])('answers a token that the service met with %i by %i', async (ofService, ofSidecar) => {
+])('accepts a token unless the service rejects it: its %i makes a %i', async (ofService, ofSidecar) => {
   const sidecar = await start({}, '')
   await service.control('/faults', { path: '/api/auth/me', times: 1, status: ofService, body: {} })
   expect((await sidecar.call('POST', '/auth/token', { jwt: service.token })).status).toBe(ofSidecar)

@@ -74,3 +74,13 @@ it.each([
   expect((await service.call('PUT /api/robot-reply')).status).toBe(answer)
   expect((await service.call('GET /api/robot-reply')).body.enabled).toBe(false)
 })
+
+it.each([
+  ['Sochi', 'Сочи'],
+  ['armen', 'Армения'],
+  ['дону', 'Ростов-на-Дону'],
+])('finds an area by a word of its name in either language: %s', async (typed, name) => {
+  service = await startTestService()
+  const { body } = await service.call(`GET /api/locations/suggest?text=${encodeURIComponent(typed)}`)
+  expect(body.items).toMatchObject([{ text: name }])
+})
