@@ -20,7 +20,7 @@ import {
   tasks,
   upsertTask,
 } from './taskMirror'
-import { isTaskActive, isTaskQueued } from './taskModel'
+import { isTaskActive, isTaskQueued, isTaskRecovered } from './taskModel'
 
 /** The store may need this long to notice that the sidecar is gone. */
 const DISCONNECT_NOTICE_MS = 1000
@@ -112,56 +112,45 @@ export const retryTask = (taskId: string) =>
 
 /** Continues a LinkedIn run that stopped because of its resume, with another file and as a new task. */
 export const recoverTaskResume = (taskId: string, resumePath: string) =>
-  actOnTask(taskId, 'recover', async (client, isCurrent) => {
-    const { ok, task } = await client.recoverTaskResume(taskId, resumePath)
-    if (!ok || !task || !isCurrent()) return false
-    takeAnsweredTask(task)
-    return true
+  changeTask(taskId, {
+    action: 'recover',
+    async send(client) {
+      const answer = await client.recoverTaskResume(taskId, resumePath)
+      return { ...answer, ok: answer.ok && answer.task !== undefined }
+    },
+    isDone: isTaskRecovered,
   })
 
 interface TaskChange {
   action: TaskAction
   send: (client: SidecarClient) => Promise<TaskAnswer>
-  /** Returns whether a task shows that the request was carried out. Used when the answer is lost. */
+  /** Returns whether the task shows that the request was carried out. Used when the answer is lost. */
   isDone: (task: SidecarTask) => boolean
 }
-
-const changeTask = (taskId: string, { action, send, isDone }: TaskChange) =>
-  actOnTask(taskId, action, async (client, isCurrent) => {
-    const isSameUser = beginInSession()
-    const baselineRevision = taskRevision(taskId)
-    try {
-      const { ok, task } = await send(client)
-      if (!ok || !isCurrent()) return false
-      if (task) takeAnsweredTask(task, baselineRevision)
-      else await loadTasks(client, isCurrent)
-      return true
-    } catch (error) {
-      if (error instanceof SidecarRequestError || !isSameUser() || !(await refreshAfterLostAnswer()))
-        return false
-      const task = taskById(taskId)
-      return task !== undefined && isDone(task)
-    }
-  })
 
 const taskActionTokens = new Map<string, object>()
 
 /** Runs one action per task at a time. Buttons of the task read it from `taskActions`. */
-async function actOnTask(
-  taskId: string,
-  action: TaskAction,
-  act: (client: SidecarClient, isCurrent: () => boolean) => Promise<boolean>,
-): Promise<boolean> {
+async function changeTask(taskId: string, { action, send, isDone }: TaskChange): Promise<boolean> {
   const isCurrent = beginInEpoch()
   const client = getSidecar() ?? (await init())
   if (!client || !isCurrent() || taskActions[taskId]) return false
+  const isSameUser = beginInSession()
+  const baselineRevision = taskRevision(taskId)
   const token = {}
   taskActionTokens.set(taskId, token)
   taskActions[taskId] = action
   try {
-    return await act(client, isCurrent)
-  } catch {
-    return false
+    const { ok, task } = await send(client)
+    if (!ok || !isCurrent()) return false
+    if (task) takeAnsweredTask(task, baselineRevision)
+    else await loadTasks(client, isCurrent)
+    return true
+  } catch (error) {
+    if (error instanceof SidecarRequestError || !isSameUser()) return false
+    if (!(await refreshAfterLostAnswer())) return false
+    const task = taskById(taskId)
+    return task !== undefined && isDone(task)
   } finally {
     // After a sign-out, the entry may belong to another user.
     if (taskActionTokens.get(taskId) === token) {

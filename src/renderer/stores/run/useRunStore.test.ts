@@ -297,6 +297,24 @@ describe('an action on a task', () => {
     expect(store.taskActions).toEqual({})
   })
 
+  it.each<['cancelTask' | 'retryTask' | 'recoverTaskResume', string, Partial<SidecarTask>]>([
+    ['cancelTask', 'running', { state: 'cancelled' }],
+    ['retryTask', 'failed', { state: 'queued' }],
+    ['recoverTaskResume', 'failed', { state: 'failed', result: { recovered_to: 'b' } }],
+  ])('has worked when the task shows it, although the answer of %s is lost', async (act, state, after) => {
+    sidecar.tasks = [task('a', 1, { state })]
+    await store.init()
+    const lose = () => Promise.reject(new TypeError('Failed to fetch'))
+    const address = { cancelTask: 'cancel', retryTask: 'retry', recoverTaskResume: 'recover-resume' }[act]
+    sidecar.on[`POST /tasks/a/${address}`] = lose
+    expect(await store[act]('a', '/cv.pdf')).toBe(false)
+    sidecar.on[`POST /tasks/a/${address}`] = () => {
+      sidecar.tasks = [task('a', 2, after)]
+      return lose()
+    }
+    expect(await store[act]('a', '/cv.pdf')).toBe(true)
+  })
+
   it('adds the task that continues one with a new resume', async () => {
     sidecar.tasks = [task('a', 1, { state: 'needs_attention', error: 'resume_needed' })]
     await store.init()
