@@ -1,6 +1,6 @@
 import { desktopBridge } from '@/lib/desktopBridge'
 import { type SidecarAuthSession, SidecarClient, SidecarRequestError } from '@/lib/SidecarClient'
-import { waitAtMost } from '@/lib/waitAtMost'
+import { waitAtMost } from '@shared/utils/waitAtMost'
 import { accountIdOf, authState, getAuthHeader, isAuthenticated, requireLogin, takeToken } from './authState'
 
 interface AuthSync {

@@ -2,6 +2,7 @@ import type { Router } from 'vue-router'
 import { AUTH_REQUIRED_EVENT, isAuthenticated } from '@/auth'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
+import { leaveWithoutQuestion } from '@shared/lib/leaveQuestion'
 
 const SIGN_IN_PAGE = '/login'
 
@@ -29,5 +30,6 @@ async function leaveEndedSession(router: Router): Promise<void> {
     dismiss(message)
     stop()
   })
-  await router.replace(SIGN_IN_PAGE)
+  // Unsaved changes can't be saved any more, so no page may ask about them.
+  await leaveWithoutQuestion(() => router.replace(SIGN_IN_PAGE))
 }

@@ -2,11 +2,10 @@ import { reactive, watch } from 'vue'
 import { sessionEpoch } from '@shared/lib/serverStateBus'
 
 interface FeedbackDraft {
-  /** As typed. */
   message: string
   /** A data URL. */
   screenshot: string | null
-  /** Where the dialog was opened when the draft was begun, and what was to be known there. */
+  /** The place in the application that the message is about, and details such as an error's text. */
   source: string | null
   context: Record<string, unknown> | null
 }
@@ -15,9 +14,9 @@ interface FeedbackDelivery {
   status: 'idle' | 'submitting' | 'success' | 'error'
   /** Already in the interface language. */
   errorText: string
-  /** Stays the same while the same body is sent again, so that the server counts it once. */
+  /** A retry with the same body uses the same id, so that the server stores the message once. */
   requestId: string | null
-  /** The body that `requestId` was made for. */
+  /** The body that `requestId` belongs to, as JSON. */
   requestSnapshot: string | null
 }
 
@@ -29,7 +28,7 @@ const noDelivery = (): FeedbackDelivery => ({
   requestSnapshot: null,
 })
 
-/** The window's one message to the team. It outlives the dialog; a reload of the page forgets it. */
+/** The unsent message to the team. It is kept when the dialog closes, until the page reloads. */
 export const feedbackDraft = reactive(emptyDraft())
 export const feedbackDelivery = reactive(noDelivery())
 
@@ -38,5 +37,5 @@ export function clearFeedbackDraft(): void {
   Object.assign(feedbackDelivery, noDelivery())
 }
 
-// The next user must not find it, whether or not a dialog is there to clear it.
+// Another user may sign in next.
 watch(sessionEpoch, clearFeedbackDraft, { flush: 'sync' })

@@ -1,4 +1,4 @@
-/** A random UUID; made by hand where the platform doesn't offer any, as on pages without a secure origin. */
+/** Returns a random UUID. Pages without a secure origin have no `crypto.randomUUID`. */
 export function newFeedbackRequestId(): string {
   const source = globalThis.crypto as Partial<Crypto> | undefined
   if (source?.randomUUID) return source.randomUUID()

@@ -13,11 +13,10 @@ import { newFeedbackRequestId } from './feedbackRequestId'
 
 const CLOSE_AFTER_SUCCESS_MS = 4000
 
-/** The message to the team: opening and closing its dialog, the screenshot, and the sending. */
+/** The state and actions of the feedback dialog. */
 export function useFeedbackForm(ownSource: () => string) {
   const shared = useFeedback()
   const toast = useToast()
-  /** Overtaken by a discarded draft, by another session and by the end of the widget. */
   const latest = useLatest(sessionEpoch)
 
   const openedHere = ref(false)
@@ -34,7 +33,7 @@ export function useFeedbackForm(ownSource: () => string) {
   const context = computed(() => feedbackDraft.context ?? shared.requestedContext.value)
 
   function begin(): void {
-    // A draft that was kept also keeps what it is about.
+    // A kept draft also keeps its source and context.
     if (!hasDraft.value) {
       feedbackDraft.source = shared.requestedSource.value ?? ownSource()
       feedbackDraft.context = shared.requestedContext.value && { ...shared.requestedContext.value }
@@ -46,7 +45,7 @@ export function useFeedbackForm(ownSource: () => string) {
   }
   watch(isOpen, (open) => (open ? begin() : clearTimeout(closing)), { immediate: true, flush: 'sync' })
 
-  /** Never stops a message that is on its way: its outcome then comes as a toast. */
+  /** A message that is being sent goes on; a toast then shows the outcome. */
   function close(): void {
     openedHere.value = false
     shared.close()
@@ -127,7 +126,7 @@ export function useFeedbackForm(ownSource: () => string) {
   )
   onScopeDispose(() => {
     clearTimeout(closing)
-    // What is still on its way then tells its outcome in a toast.
+    // A message that is still being sent then shows its outcome in a toast.
     openedHere.value = false
   })
 
@@ -150,7 +149,7 @@ export function useFeedbackForm(ownSource: () => string) {
   }
 }
 
-/** The id of the attempt before, as long as the same body is sent. */
+/** Returns the last request's id when the body is the same, else a new one. */
 function requestIdFor(snapshot: string): string {
   if (!feedbackDelivery.requestId || feedbackDelivery.requestSnapshot !== snapshot) {
     feedbackDelivery.requestId = newFeedbackRequestId()

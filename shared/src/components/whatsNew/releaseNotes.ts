@@ -3,7 +3,7 @@ export interface ReleaseItem {
   readonly text: string
 }
 
-/** What one release brought. All texts are Russian source texts: whoever shows them passes them through `t`. */
+/** The notes of one release. The texts are Russian source texts: pass them through `t`. */
 export interface Release {
   /** The day of the release, YYYY-MM-DD. */
   readonly id: string
@@ -11,7 +11,7 @@ export interface Release {
   readonly items: readonly ReleaseItem[]
 }
 
-/** What users notice, in their words. A new release goes on top. */
+/** Only changes that users notice, in their words. Add a new release at the top. */
 export const RELEASE_NOTES: readonly Release[] = [
   {
     id: '2026-09-08',

@@ -1,10 +1,9 @@
 import { dateText } from '@shared/utils/localeText'
 import { type Release, RELEASE_NOTES } from './releaseNotes'
 
-/** The newest release that somebody at this computer has seen. It belongs to the window, not to an account. */
+/** Stores the id of the newest release that was shown on this computer, for all its users. */
 export const WHATS_NEW_SEEN_KEY = 'yvo_whats_new_seen'
 
-/** More than these at once nobody reads. */
 const MAX_SHOWN = 4
 
 /** Newest first. */
@@ -21,7 +20,7 @@ export function readSeenRelease(): SeenRelease {
   }
 }
 
-/** Tells whether the mark will last. */
+/** Returns false when the id could not be stored. */
 export function markWhatsNewSeen(id = LATEST_WHATS_NEW_ID): boolean {
   try {
     localStorage.setItem(WHATS_NEW_SEEN_KEY, id)
@@ -38,10 +37,10 @@ export function unreadReleases(
   return seenId === null ? releases : releases.filter(({ id }) => id > seenId)
 }
 
-/** What to show now, and how many older unread releases are left out. */
+/** Returns the unread releases to show, and the number of older ones that are left out. */
 export function resolveWhatsNew(): { releases: readonly Release[]; hidden: number } {
   const seen = readSeenRelease()
-  // Without a lasting mark the same notes would come back at every start.
+  // Without storage, the same notes would be shown at every start.
   if (!seen.available) return { releases: [], hidden: 0 }
   const unread = unreadReleases(seen.id)
   return { releases: unread.slice(0, MAX_SHOWN), hidden: Math.max(0, unread.length - MAX_SHOWN) }

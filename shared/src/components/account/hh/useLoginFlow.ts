@@ -4,6 +4,7 @@ import { useLatest } from '@shared/composables/useLatest'
 import { isPhoneInput } from '@shared/composables/usePhoneMask'
 import { useResendCountdown } from '@shared/composables/useResendCountdown'
 import { failureText } from '@shared/lib/failureText'
+import { waitAtMost } from '@shared/utils/waitAtMost'
 import { announceHhSwitch, lookForHhSwitch } from './activeHhAccount'
 import { endHhLogin, lastHhLoginEnded } from './endHhLogin'
 import { freshLoginState, type HhLoginStep, say, sayRefusal } from './loginState'
@@ -49,6 +50,9 @@ interface Exchange<Answer extends HhLoginAnswer> {
   waitingFor?: string
   fallback?: string | undefined
 }
+
+/** "Отмена" doesn't wait longer for the server. */
+const CANCEL_TIMEOUT_MS = 5000
 
 /** Error codes after which the service has no open sign-in any more. */
 const ENDED = new Set([
@@ -225,7 +229,7 @@ export function useLoginFlow(events: HhLoginEvents) {
     if (state.cancelling) return
     const isCurrent = restart()
     state.cancelling = true
-    await endHhLogin()
+    await waitAtMost(CANCEL_TIMEOUT_MS, endHhLogin())
     if (!isCurrent()) return
     Object.assign(state, freshLoginState())
     events.cancel()
