@@ -2,7 +2,13 @@ import type { SidecarInfo } from '../bridge/channels'
 
 type GetInfo = () => SidecarInfo | null
 
-/** Returns a function that signs the running sidecar in with a token. */
+/** How long a sidecar that hangs can delay a sign-in. */
+const TIMEOUT_MS = 5000
+
+/**
+ * Returns a function that signs the running sidecar in with a token. It also resolves when the sidecar hangs: the window
+ * sends the token again once it has a connection.
+ */
 export function createSidecarTokenPush(getInfo: GetInfo, http: typeof fetch) {
   return async (jwt: string): Promise<void> => {
     const info = getInfo()
@@ -11,8 +17,12 @@ export function createSidecarTokenPush(getInfo: GetInfo, http: typeof fetch) {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', 'X-Local-Token': info.token },
       body: JSON.stringify({ jwt }),
+      signal: AbortSignal.timeout(TIMEOUT_MS),
+    }).catch((error: unknown) => {
+      if (error instanceof Error && error.name === 'TimeoutError') return null
+      throw error
     })
-    if (!response.ok) {
+    if (response && !response.ok) {
       throw new Error(`sidecar ${response.status}: ${await response.text().catch(() => '')}`)
     }
   }
@@ -23,7 +33,11 @@ export function createSidecarTokenClear(getInfo: GetInfo, http: typeof fetch) {
   return async (): Promise<void> => {
     const info = getInfo()
     if (!info) return
-    await http(tokenAddress(info), { method: 'DELETE', headers: { 'X-Local-Token': info.token } })
+    await http(tokenAddress(info), {
+      method: 'DELETE',
+      headers: { 'X-Local-Token': info.token },
+      signal: AbortSignal.timeout(TIMEOUT_MS),
+    })
   }
 }
 
