@@ -42,7 +42,7 @@ export function useSignIn() {
   const userCode = ref('')
   /** Only for display: the host reports when the code has expired. */
   const countdown = useCountdown()
-  /** The sign-in has succeeded; the user's data is loading. */
+  /** The user has signed in in the browser; the rest can't be cancelled. */
   const entering = ref(false)
   let verificationUrl = ''
   /** Aborts the running attempt. */
@@ -72,7 +72,7 @@ export function useSignIn() {
       await signInThroughBrowser({
         signal,
         onLeave: () => (step.value = 'inBrowser'),
-        onReturn: () => (step.value = 'opening'),
+        onReturn: () => (entering.value = true),
       })
       await enter()
     } catch (error) {
