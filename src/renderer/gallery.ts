@@ -3,6 +3,7 @@ import '@shared/theme/base.css'
 import { createApp, h } from 'vue'
 import { createRouter, createWebHashHistory, RouterView } from 'vue-router'
 import { initThemeMode } from '@shared/theme'
+import ApplySettingsSample from './components/gallery/ApplySettingsSample.vue'
 import { showForcedStates } from './components/gallery/forcedStates'
 import SamplePage from './components/gallery/SamplePage.vue'
 import GalleryPage from './pages/GalleryPage.vue'
@@ -13,6 +14,7 @@ const router = createRouter({
   routes: [
     { path: '/', component: GalleryPage },
     { path: '/sample', component: SamplePage },
+    { path: '/apply-settings', component: ApplySettingsSample },
   ],
 })
 
