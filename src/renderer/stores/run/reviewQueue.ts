@@ -2,6 +2,8 @@ import { reactive } from 'vue'
 import {
   type PlatformKey,
   type ReviewCollectParams,
+  type ReviewItem,
+  type SidecarClient,
   SidecarRequestError,
   type StartAnswer,
 } from '@/lib/SidecarClient'
@@ -112,16 +114,33 @@ export async function refreshReviewQueue(): Promise<void> {
     if (!isCurrent()) return
     // After a restart, the sidecar may have forgotten the search.
     const isForgotten = status.state === 'idle' && state.review.accepted
+    const items = status.items ?? []
     Object.assign(state.review, {
+      platform: boardOf(items) ?? state.review.platform,
       checkMode: status.easy_apply_dry_run === true,
       state: isForgotten ? 'failed' : status.state,
-      items: status.items ?? [],
+      items,
       error: status.error ?? null,
     })
   } catch {
     if (isCurrent()) Object.assign(state.review, { state: 'failed', error: 'error' })
   }
   if (isCurrent() && state.review.state !== 'collecting' && !state.running) state.stopping = false
+}
+
+/** Finds the search that was in progress when the window was reloaded. */
+export async function findRunningSearch(client: SidecarClient): Promise<void> {
+  const isCurrent = beginInEpoch()
+  const status = await client.reviewStatus().catch(() => null)
+  if (!isCurrent() || status?.state !== 'collecting' || state.review.state !== 'idle') return
+  state.review = { ...freshReviewState(), state: 'collecting', accepted: true }
+  await refreshReviewQueue()
+}
+
+/** After a reload, only the addresses of the vacancies tell the board. */
+function boardOf([first]: ReviewItem[]): PlatformKey | undefined {
+  const host = first && URL.canParse(first.url) ? new URL(first.url).hostname : ''
+  return (['linkedin', 'avito', 'hh'] as const).find((board) => host.split('.').includes(board))
 }
 
 /** Applies to the chosen vacancies. */

@@ -391,6 +391,15 @@ describe('a collection', () => {
     expect(store.state.review.state).toBe('failed')
   })
 
+  it('is found again by a reloaded window, with its board', async () => {
+    const items = [{ vid: '1', url: 'https://www.linkedin.com/jobs/view/1/' }]
+    sidecar.on['GET /review/status'] = () => ({ state: 'collecting', items })
+    resetRunStore()
+    await store.init()
+    await settled()
+    expect(store.state.review).toMatchObject({ state: 'collecting', platform: 'linkedin' })
+  })
+
   it('goes on when only its answer is lost', async () => {
     sidecar.on['GET /review/status'] = () => ({ state: 'collecting' })
     sidecar.on['POST /review/collect'] = () => Promise.reject(new TypeError('Failed to fetch'))

@@ -28,6 +28,7 @@ import { startNetworking } from './networkingRuns'
 import * as profileTools from './profileTools'
 import { clearResume, loadResume, pickResume, resetResume, resume } from './resumeFile'
 import {
+  findRunningSearch,
   refreshReviewQueue,
   resetReviewCollection,
   reviewCollect,
@@ -58,6 +59,7 @@ setConnectionHandlers({
     // The first page waits for this function, so it awaits only what that page needs.
     const inputs = loadStoredInputs(client)
     void loadResume()
+    if (state.review.state === 'idle') void findRunningSearch(client)
     await loadTasks(client, isCurrent)
     if (isCurrent()) await reconcileLegacyRun(client, health)
     await inputs
