@@ -1,4 +1,4 @@
-import { execFileSync } from 'node:child_process'
+import { spawnSync } from 'node:child_process'
 import { existsSync, mkdtempSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -44,8 +44,9 @@ it.runIf(HAS_SESSION)(
 
     await app.restart()
     expect(await call(app, 'getToken()')).toBe(token)
-    const inTheClear = () => execFileSync('grep', ['-rlF', token, app.userData])
-    expect(inTheClear).toThrow(expect.objectContaining({ status: 1 }))
+    // The browser deletes files meanwhile, so grep's exit code says nothing.
+    const { stdout } = spawnSync('grep', ['-rslF', token, app.userData], { encoding: 'utf8' })
+    expect(stdout).toBe('')
   },
 )
 

@@ -233,6 +233,9 @@ export class BrowserWindow implements ShellWindow {
       if (frameId === session.targetId) this.address = url
     })
     session.on('Page.windowOpen', ({ url }) => this.listeners.emit('window-open', url))
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.id === session.targetId) this.pageReplaced()
+    })
     session.on('Page.loadEventFired', () => this.pageLoaded())
     session.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type === 'beforeunload') void this.withPage(() => this.unloadRefused(session))
@@ -242,10 +245,14 @@ export class BrowserWindow implements ShellWindow {
     return { browser, session, bridge, prepared }
   }
 
-  private pageLoaded(): void {
+  /** Called when a new document replaces the old one; its pictures may take much longer to load. */
+  private pageReplaced(): void {
     this.crashed = false
     this.isReloading = false
     this.leaveAnyway = false
+  }
+
+  private pageLoaded(): void {
     this.hangWatch.start()
     if (this.shown) return
     this.shown = true
