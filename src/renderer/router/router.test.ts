@@ -2,6 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { handleUnauthorized, initAuth } from '@/auth'
 import { FOOTER_SECTIONS, SECTIONS } from '@/navigation'
 import { useToastState } from '@shared/composables/useToast'
+import { isLeaveGranted, leaveWithoutQuestion } from '@shared/lib/leaveQuestion'
 import { fakeSidecar, jwtOf } from '../../../test/ui/fakeSidecar'
 import { createAppRouter, installAuthGuard, installSessionEndHandler } from '.'
 
@@ -36,12 +37,14 @@ it('says why the sign-in page opens when the session ends, until somebody has si
   const messages = () => useToastState().toasts.value.map(({ message }) => message)
   const router = await openRouter('/no/such/page')
   installSessionEndHandler(router)
+  // A page with unsaved changes, which can't be saved any more.
+  router.beforeEach(isLeaveGranted)
   sidecar.jwt = null
   await handleUnauthorized()
   await vi.waitFor(() => expect(router.currentRoute.value.path).toBe('/login'))
   expect(messages()).toEqual(['Сессия истекла. Войди ещё раз.'])
   await initAuth()
-  await router.replace('/')
+  await leaveWithoutQuestion(() => router.replace('/'))
   expect(messages()).toEqual([])
 })
 
