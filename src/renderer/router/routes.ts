@@ -29,7 +29,7 @@ export const routes: RouteRecordRaw[] = [
   { path: '/funnel', component: plannedPage(() => t('Стадии')), meta: { section: 'funnel', wide: true } },
   {
     path: '/platform',
-    component: plannedPage(() => t('На сервере 24/7')),
+    component: withChunkTimeout(() => import('@/pages/ServerRunPage.vue')),
     meta: { section: 'run', wide: true },
   },
   ...sharedRoutesFor('desktop'),

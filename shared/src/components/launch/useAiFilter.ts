@@ -1,0 +1,33 @@
+import { reactive, readonly, ref } from 'vue'
+import type { UserSettings } from '@shared/api'
+import { t } from '@shared/i18n'
+import { aiFilterEnabledFromIgnoreFlag, ignoreFlagFromAiFilterEnabled } from '@shared/lib/aiFilterSetting'
+import { failureText } from '@shared/lib/failureText'
+import { saveSetting } from './saveSetting'
+
+/** The switch of the AI filter, which saves itself and springs back when the server refuses. */
+export function useAiFilter(reportError: (message: string) => void, isReady: () => boolean) {
+  const enabled = ref(false)
+  const saving = ref(false)
+
+  function hydrate({ ignore_ai_cover_letter_filter: ignored }: UserSettings): void {
+    enabled.value = aiFilterEnabledFromIgnoreFlag(ignored)
+  }
+
+  async function toggle(on: boolean): Promise<void> {
+    if (!isReady() || saving.value) return
+    const fallback = t('Не удалось сохранить настройку — попробуй ещё раз')
+    saving.value = true
+    enabled.value = on
+    try {
+      await saveSetting('ignore_ai_cover_letter_filter', ignoreFlagFromAiFilterEnabled(on), fallback)
+    } catch (failure) {
+      enabled.value = !on
+      reportError(failureText(failure, fallback))
+    } finally {
+      saving.value = false
+    }
+  }
+
+  return reactive({ enabled: readonly(enabled), saving: readonly(saving), hydrate, toggle })
+}

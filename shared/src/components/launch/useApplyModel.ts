@@ -1,0 +1,56 @@
+import { reactive, readonly, ref, watch } from 'vue'
+import type { UserSettings } from '@shared/api'
+import type { ApplySettingsController } from '@shared/components/applySettings/useApplySettingsController'
+import { t } from '@shared/i18n'
+import { failureText } from '@shared/lib/failureText'
+import { modelChoices, resolveModelSelection } from '@shared/lib/modelPicker'
+import { modelsQuery } from '@shared/lib/serverQueries'
+import { saveSetting } from './saveSetting'
+
+/** The AI model of the cover letters. A choice is saved at once, and replaced when the model no longer exists. */
+export function useApplyModel({ state }: ApplySettingsController, isReady: () => boolean) {
+  /** The model that the server is known to hold. */
+  const confirmed = ref<string | null>(null)
+  const saving = ref(false)
+  const error = ref('')
+
+  function hydrate(settings: UserSettings): void {
+    confirmed.value = settings.apply_model || settings.llm_model || null
+    error.value = ''
+  }
+
+  async function choose(model: string): Promise<void> {
+    if (!isReady() || saving.value) return
+    error.value = ''
+    state.applyModel = model
+    if (model === confirmed.value) return
+    saving.value = true
+    try {
+      await saveSetting('apply_model', model, t('Ошибка сохранения'))
+      confirmed.value = model
+    } catch (failure) {
+      state.applyModel = confirmed.value
+      error.value = failureText(failure, t('Не удалось сохранить модель — проверьте связь'))
+    } finally {
+      saving.value = false
+    }
+  }
+
+  watch(
+    [modelsQuery.data, isReady],
+    ([catalog]) => {
+      if (!isReady() || saving.value || !catalog?.models?.length) return
+      const fallback = catalog.default_model ?? null
+      const model = resolveModelSelection(confirmed.value, modelChoices(catalog), {
+        implicitDefault: fallback,
+        maxDefault: fallback,
+      })
+      if (!model || model === confirmed.value) return
+      if (confirmed.value) void choose(model)
+      else state.applyModel = model
+    },
+    { immediate: true },
+  )
+
+  return reactive({ saving: readonly(saving), error: readonly(error), hydrate, choose })
+}

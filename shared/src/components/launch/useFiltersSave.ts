@@ -1,0 +1,79 @@
+import { reactive, readonly, ref } from 'vue'
+import { api, type FiltersPayload } from '@shared/api'
+import { useDirtyTracker } from '@shared/composables/useDirtyTracker'
+import { useFlash } from '@shared/composables/useFlash'
+import { t } from '@shared/i18n'
+import { failureText } from '@shared/lib/failureText'
+import { extractFiltersSaveError, fixedLetterEmptyError } from '@shared/lib/settingsSave'
+
+const SAVED_MS = 2500
+
+interface Options {
+  payload: () => FiltersPayload
+  /** The user has chosen a letter of their own, whose text must not be empty. */
+  hasOwnLetter: () => boolean
+  isReady: () => boolean
+  /** Asks the server whether the account is still the one whose filters are shown. */
+  accountHolds: () => Promise<boolean>
+  onSaved: () => void
+}
+
+/** Saves the filters and the cover letter: by the button of the settings, and before every start. */
+export function useFiltersSave({ payload, hasOwnLetter, isReady, accountHolds, onSaved }: Options) {
+  const tracker = useDirtyTracker(payload)
+  const { dirty } = tracker
+  const saving = ref(false)
+  const error = ref('')
+  const saved = useFlash(SAVED_MS)
+
+  /**
+   * Returns true when the server holds what is shown. After false without an `error`, something was changed during the
+   * save, or the account has changed and the page loads anew.
+   */
+  async function save(): Promise<boolean> {
+    if (saving.value) return false
+    if (!isReady()) {
+      error.value = 'Сначала повторно загрузите сохранённые настройки откликов'
+      return false
+    }
+    if (!dirty.value) return true
+    saving.value = true
+    error.value = ''
+    try {
+      if (!(await accountHolds())) return false
+      const sent = payload()
+      const refusal =
+        (hasOwnLetter() && fixedLetterEmptyError(sent)) ||
+        extractFiltersSaveError(await api.updateSettings(sent))
+      if (refusal) throw new Error(refusal)
+      tracker.commit(sent)
+      onSaved()
+      return !dirty.value
+    } catch (failure) {
+      error.value = failureText(failure, t('Ошибка сохранения фильтров'))
+      return false
+    } finally {
+      saving.value = false
+    }
+  }
+
+  /** Call it for every click and input event around the filters, in the capture phase: before a control changes one. */
+  function markTouched(): void {
+    if (isReady()) tracker.markTouched()
+  }
+
+  return reactive({
+    dirty,
+    saving: readonly(saving),
+    /** For a moment after a save. */
+    saved: saved.on,
+    showSaved: saved.start,
+    error,
+    markTouched,
+    /** What is shown now counts as unchanged, until the next touch. */
+    forgetEdits: tracker.reset,
+    save,
+  })
+}
+
+export type FiltersSave = ReturnType<typeof useFiltersSave>

@@ -1,0 +1,180 @@
+import { onMounted, onScopeDispose, reactive, readonly, ref, watch } from 'vue'
+import type { DashboardSummary } from '@shared/api'
+import { useLatest } from '@shared/composables/useLatest'
+import { useRefetchOnReturn } from '@shared/composables/useRefetchOnReturn'
+import { t } from '@shared/i18n'
+import { isTaskAlive } from '@shared/lib/applyState'
+import { readApplyStatusSnapshot } from '@shared/lib/applyStatusStore'
+import { failureText } from '@shared/lib/failureText'
+import { dashboardQuery, settingsQuery } from '@shared/lib/serverQueries'
+import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
+import type { LaunchState } from './launchState'
+import type { LaunchAccount } from './useLaunchAccount'
+import type { LaunchResumes } from './useLaunchResumes'
+import type { LaunchSettings } from './useLaunchSettings'
+
+const NOT_LOADED = 'Не удалось загрузить данные. Проверь соединение.'
+const SWITCHED =
+  'Аккаунт HH сменился в другом окне — загрузили настройки откликов этого аккаунта. Несохранённые правки прежнего аккаунта не применены.'
+
+interface Parts {
+  account: LaunchAccount
+  settings: LaunchSettings
+  resumes: LaunchResumes
+}
+
+/**
+ * Loads the launch page and keeps it up to date. Each answer of the dashboard also tells whether another HH account has
+ * become active in the meantime: everything is then loaded anew, since filters, resumes and limits belong to an account.
+ */
+export function useLaunchLoad(page: LaunchState, { account, settings, resumes }: Parts) {
+  const latest = useLatest(() => page.generation)
+  const loading = ref(true)
+  /** The dashboard couldn't be read, and there is none to show. */
+  const failed = ref(false)
+  const retrying = ref(false)
+  let switching = false
+
+  async function loadAll(): Promise<void> {
+    page.generation++
+    const isCurrent = latest.capture()
+    loading.value = true
+    failed.value = false
+    page.error = ''
+    settings.beginLoad()
+    resumes.reset()
+    const [dashboard, status, saved] = await Promise.all([
+      dashboardQuery.ensure().catch(() => null),
+      readApplyStatusSnapshot().catch(() => null),
+      settingsQuery.ensure().catch(() => null),
+    ])
+    if (!isCurrent()) return
+    try {
+      if (dashboard) account.dashboard = dashboard
+      void settings.controller.loadBlacklist()
+      if (isTaskAlive(status?.state)) page.taskActive = true
+      settings.show(saved)
+      if (!account.dashboard) fail(NOT_LOADED)
+      if (account.session?.is_valid) void resumes.load()
+    } catch (failure) {
+      // An answer of another shape than expected.
+      fail(failureText(failure, t('Ошибка загрузки')))
+      if (!settings.ready) settings.show(null)
+    }
+    loading.value = false
+  }
+
+  function fail(message: string): void {
+    page.error = message
+    failed.value = true
+  }
+
+  /** After a failed load. Settings that were read stay as they are, and so does what the user has changed in them. */
+  async function retry(): Promise<void> {
+    if (!settings.ready) return loadAll()
+    if (retrying.value) return
+    retrying.value = true
+    await refreshDashboard()
+    retrying.value = false
+  }
+
+  /** Returns false when the dashboard couldn't be read, or when it shows that another account is active. */
+  async function refreshDashboard(): Promise<boolean> {
+    const isCurrent = latest.capture()
+    const answer = await dashboardQuery.refresh().catch(() => null)
+    return answer !== null && isCurrent() && take(answer)
+  }
+
+  /** Shows a newer dashboard. Returns false when it belongs to another account: the page then loads anew. */
+  function take(answer: DashboardSummary): boolean {
+    const { dashboard: before, session } = account
+    account.dashboard = answer
+    const { session: now } = account
+    if (failed.value) {
+      failed.value = false
+      page.error = ''
+    }
+    if (before && session?.id !== now?.id) {
+      void reloadForAccount()
+      return false
+    }
+    if (Boolean(session?.is_valid) !== Boolean(now?.is_valid)) {
+      resumes.reset()
+      if (now?.is_valid) void resumes.retry()
+    }
+    return true
+  }
+
+  /** In the background: what is shown stays until the answers are there, and after a failure. */
+  async function refresh(): Promise<void> {
+    const isCurrent = latest.capture()
+    const [, status] = await Promise.all([refreshDashboard(), readApplyStatusSnapshot().catch(() => null)])
+    if (isCurrent() && isTaskAlive(status?.state)) page.taskActive = true
+  }
+
+  /** Another HH account is active. Edits of the former account's settings are dropped, and never saved to the new one. */
+  async function reloadForAccount(): Promise<void> {
+    if (switching) return
+    switching = true
+    const hadEdits = settings.record.dirty
+    const { error } = page
+    // Clears all cached answers before it returns.
+    notifyServerStateEvent('hh-session-switched')
+    page.taskActive = false
+    await loadAll()
+    switching = false
+    if (hadEdits && settings.ready) page.error = SWITCHED
+    else page.error ||= error
+  }
+
+  /** Asks the server, before a save, whether the account is still the one whose settings are shown. */
+  async function accountHolds(): Promise<boolean> {
+    const isCurrent = latest.capture()
+    const answer = await dashboardQuery.refresh()
+    if (!isCurrent() || !take(answer)) return false
+    return settingsMatchAccount()
+  }
+
+  /** Returns false, and loads the page anew, when the settings were read from another account than the dashboard. */
+  function settingsMatchAccount(): boolean {
+    if (settings.accountId === null || settings.accountId === account.session?.id) return true
+    void reloadForAccount()
+    return false
+  }
+
+  const onOnline = () => {
+    if (failed.value) void retry()
+  }
+  onMounted(() => {
+    void loadAll()
+    window.addEventListener('online', onOnline)
+  })
+  onScopeDispose(() => window.removeEventListener('online', onOnline))
+  useRefetchOnReturn(refresh)
+
+  // A spent budget frees its first place at a known time, but only the server can say how many.
+  let resetSeen: string | null | undefined
+  watch(
+    () => account.now,
+    (now) => {
+      const resetAt = account.budget?.reset_at
+      if (!account.budgetSpent || !resetAt || resetAt === resetSeen || Date.parse(resetAt) > now) return
+      resetSeen = resetAt
+      void refreshDashboard()
+    },
+  )
+
+  return reactive({
+    loading: readonly(loading),
+    failed: readonly(failed),
+    retrying: readonly(retrying),
+    loadAll,
+    retry,
+    refresh,
+    refreshDashboard,
+    reloadForAccount,
+    accountHolds,
+  })
+}
+
+export type LaunchLoad = ReturnType<typeof useLaunchLoad>

@@ -1,0 +1,19 @@
+import { createLaunchState } from './launchState'
+import { useLaunchAccount } from './useLaunchAccount'
+import { useLaunchLoad } from './useLaunchLoad'
+import { useLaunchResumes } from './useLaunchResumes'
+import { useLaunchSettings } from './useLaunchSettings'
+import { useSettingsView } from './useSettingsView'
+
+/** Everything that the launch page knows and does, by duty. The page hands it to its parts. */
+export function useLaunchPage() {
+  const page = createLaunchState()
+  const account = useLaunchAccount()
+  const settings = useLaunchSettings(page, () => load.accountHolds())
+  const resumes = useLaunchResumes(() => settings.controller.state.selectedResume)
+  const load = useLaunchLoad(page, { account, settings, resumes })
+  const view = useSettingsView(page, settings, () => load.loading)
+  return { page, account, settings, resumes, load, view }
+}
+
+export type LaunchPage = ReturnType<typeof useLaunchPage>

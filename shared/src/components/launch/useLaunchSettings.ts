@@ -1,0 +1,107 @@
+import { computed, reactive, readonly, ref } from 'vue'
+import { api, type UserSettings } from '@shared/api'
+import { buildApplySettingsSummary } from '@shared/components/applySettings/applySettingsSummary'
+import { useApplySettingsController } from '@shared/components/applySettings/useApplySettingsController'
+import { useLatest } from '@shared/composables/useLatest'
+import { type AccountFilters, filtersPayload, freshFilters, readFilters } from '@shared/lib/accountFilters'
+import { settingsQuery } from '@shared/lib/serverQueries'
+import { plainCopy } from '@shared/utils/plainCopy'
+import type { LaunchState } from './launchState'
+import { useAiFilter } from './useAiFilter'
+import { useApplyModel } from './useApplyModel'
+import { useFiltersSave } from './useFiltersSave'
+
+/**
+ * The saved settings of the active HH account, which a run on the server uses. Until they are read, nothing can be saved
+ * or started: the page would overwrite them with defaults.
+ */
+export function useLaunchSettings(page: LaunchState, accountHolds: () => Promise<boolean>) {
+  const latest = useLatest(() => page.generation)
+  const reportError = (message: string) => (page.error = message)
+  const controller = useApplySettingsController(reportError, () => page.generation)
+  const letter = () => ({ mode: controller.state.coverLetterMode, text: controller.state.fixedCoverLetter })
+
+  const hydration = ref<'loading' | 'ready' | 'error'>('loading')
+  const isReady = () => hydration.value === 'ready'
+  const filters = ref<AccountFilters>(freshFilters())
+  const accountId = ref<number | null>(null)
+  const identityIncomplete = ref(false)
+  const repliesLoading = ref(true)
+
+  const model = useApplyModel(controller, isReady)
+  const aiFilter = useAiFilter(reportError, isReady)
+  const summary = computed(() =>
+    buildApplySettingsSummary(filters.value, controller.state.blacklist.length, aiFilter.enabled),
+  )
+  const record = useFiltersSave({
+    payload: () => filtersPayload(filters.value, letter()),
+    hasOwnLetter: () => letter().mode === 'fixed',
+    isReady,
+    accountHolds,
+    onSaved: () => void api.trackEvent('apply_settings_saved', summary.value.reach),
+  })
+
+  /** A full load of the page begins: what is shown may belong to another account. */
+  function beginLoad(): void {
+    hydration.value = 'loading'
+    Object.assign(controller.state, { robotReplyHasSession: false, blacklist: [], blacklistLoadError: false })
+    void loadReplies()
+  }
+
+  async function loadReplies(): Promise<void> {
+    const isCurrent = latest.capture()
+    repliesLoading.value = true
+    const status = await api.getRobotReplyStatus().catch(() => null)
+    if (!isCurrent()) return
+    if (status) controller.hydrateRobotReply(status)
+    repliesLoading.value = false
+  }
+
+  /** Shows the saved settings; null when they couldn't be read. */
+  function show(settings: UserSettings | null): void {
+    if (settings) hydrate(settings)
+    hydration.value = settings ? 'ready' : 'error'
+  }
+
+  function hydrate(settings: UserSettings): void {
+    // The answer is shared by the whole window, and forms edit the filters in place.
+    filters.value = readFilters(plainCopy(settings.filters))
+    accountId.value = settings.hh_session_id ?? null
+    identityIncomplete.value = !settings.display_name?.trim() || !settings.gender
+    controller.hydrateSettings(settings)
+    model.hydrate(settings)
+    aiFilter.hydrate(settings)
+    record.error = ''
+    record.forgetEdits()
+  }
+
+  async function retry(): Promise<void> {
+    if (hydration.value === 'loading') return
+    const isCurrent = latest.capture()
+    hydration.value = 'loading'
+    const settings = await settingsQuery.ensure().catch(() => null)
+    if (isCurrent()) show(settings)
+  }
+
+  return reactive({
+    hydration: readonly(hydration),
+    ready: computed(isReady),
+    controller,
+    filters,
+    /** The HH account whose settings these are; null when not known. */
+    accountId: readonly(accountId),
+    /** Name or gender is missing, which letters need. */
+    identityIncomplete: readonly(identityIncomplete),
+    /** The state of the AI replies in chats isn't known yet. */
+    repliesLoading: readonly(repliesLoading),
+    summary,
+    model,
+    aiFilter,
+    record,
+    beginLoad,
+    show,
+    retry,
+  })
+}
+
+export type LaunchSettings = ReturnType<typeof useLaunchSettings>

@@ -1,0 +1,102 @@
+import { computed, nextTick, reactive, readonly, ref, shallowRef, watch } from 'vue'
+import { type LocationQuery, useRoute, useRouter } from 'vue-router'
+import { api } from '@shared/api'
+import type { ApplySettingTarget } from '@shared/components/applySettings/applySettingsSummary'
+import { useIsDesktop } from '@shared/composables/useIsDesktop'
+import { leaveWithoutQuestion } from '@shared/lib/leaveQuestion'
+import type { LaunchState } from './launchState'
+import type { LaunchSettings } from './useLaunchSettings'
+
+/** The settings to which links of other pages lead: "/platform?setting=blacklist". */
+export const QUERY_SETTING_TARGETS = [
+  'robot_reply',
+  'blacklist',
+  'match_score',
+  'search_mode',
+] as const satisfies ApplySettingTarget[]
+
+interface SettingsPanel {
+  focusTarget: (target: ApplySettingTarget) => Promise<unknown>
+}
+
+/** Where the settings show: as a tab of the page, or as a sheet over it in a narrow window. */
+export function useSettingsView(page: LaunchState, settings: LaunchSettings, isLoading: () => boolean) {
+  const route = useRoute()
+  const router = useRouter()
+  const isWide = useIsDesktop()
+  const tab = ref<'launch' | 'settings'>('launch')
+  const sheetOpen = ref(false)
+  const isOpen = computed(() => (isWide.value ? tab.value === 'settings' : sheetOpen.value))
+
+  /** The settings panel once its code has loaded. */
+  const panel = shallowRef<SettingsPanel | null>(null)
+  /** The setting that gets the focus as soon as there is a panel. */
+  const wanted = ref<ApplySettingTarget | null>(null)
+
+  function open(): void {
+    if (isWide.value) tab.value = 'settings'
+    else sheetOpen.value = true
+  }
+
+  function openSetting(target: ApplySettingTarget): void {
+    open()
+    void api.trackEvent('apply_settings_culprit_opened', target)
+    wanted.value = target
+  }
+
+  watch(
+    [panel, wanted],
+    () => {
+      if (!panel.value || !wanted.value) return
+      void panel.value.focusTarget(wanted.value)
+      wanted.value = null
+    },
+    { flush: 'post' },
+  )
+  const openedFrom = isWide.value ? 'desktop' : 'mobile_web'
+  watch(isOpen, (opened) => {
+    if (opened) void api.trackEvent('apply_settings_opened', openedFrom)
+    else wanted.value = null
+  })
+  watch(
+    () => page.taskActive,
+    (active) => {
+      if (active) tab.value = 'launch'
+    },
+  )
+
+  /** Removes a key that has done its work from the address. That is no leaving of the page. */
+  function dropFromAddress(key: string): Promise<void> {
+    const query: LocationQuery = { ...route.query }
+    delete query[key]
+    return leaveWithoutQuestion(() => router.replace({ query }))
+  }
+
+  watch(
+    [() => route.query.setting, isLoading, () => settings.ready, () => settings.repliesLoading],
+    async () => {
+      const target = QUERY_SETTING_TARGETS.find((each) => each === route.query.setting)
+      if (!target || isLoading()) return
+      open()
+      if (!settings.ready || (target === 'robot_reply' && settings.repliesLoading)) return
+      await nextTick()
+      if (route.query.setting !== target) return
+      wanted.value = target
+      await dropFromAddress('setting')
+    },
+    { immediate: true, flush: 'post' },
+  )
+  watch(
+    () => route.query.sheet,
+    (sheet) => {
+      if (sheet !== 'resume' || isWide.value) return
+      open()
+      void dropFromAddress('sheet')
+    },
+    { immediate: true },
+  )
+
+  return reactive({ isWide: readonly(isWide), tab, sheetOpen, isOpen, panel, open, openSetting })
+}
+
+export type SettingsView = ReturnType<typeof useSettingsView>
