@@ -29,6 +29,8 @@ const START_TIMEOUT = 30_000
 const CLOSE_TIMEOUT = 3000
 /** How long a page may take to respond before a reload terminates its scripts. */
 const PING_TIMEOUT = 1000
+/** How long the browser may take to terminate them. */
+const TERMINATE_TIMEOUT = 5000
 
 /** The application's window: one page in a browser process of its own. */
 export class BrowserWindow implements ShellWindow {
@@ -106,10 +108,17 @@ export class BrowserWindow implements ShellWindow {
       void this.withPage(() => this.navigate(this.address))
       return
     }
-    void this.withPage(async ({ session }) => {
+    void this.withPage(async ({ browser, session }) => {
       // A page that hangs in a loop would never come to unload itself.
       const isResponding = this.crashed || (await Promise.race([ping(session), sleep(PING_TIMEOUT)]))
-      if (!isResponding) await session.send('Runtime.terminateExecution')
+      if (!isResponding) {
+        const terminated = session.send('Runtime.terminateExecution').then(() => true)
+        if (!(await Promise.race([terminated, sleep(TERMINATE_TIMEOUT)]))) {
+          // The browser itself hangs. When it has ended, a new one opens the page again.
+          browser.kill()
+          return
+        }
+      }
       await session.send('Page.reload')
     })
   }

@@ -16,6 +16,8 @@ export const NO_BROWSER = messageBox(
 
 /** The message that the user sees when the application can't open its window. */
 export function describeStartFailure(error: unknown, userDataDir: string): MessageBoxOptions {
+  const { syscall } = error as NodeJS.ErrnoException
+  if (syscall?.startsWith('spawn')) return NO_BROWSER
   return messageBox('Окно Zelvora не открылось', describeReason(error, userDataDir))
 }
 
