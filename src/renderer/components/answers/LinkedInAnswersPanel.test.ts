@@ -120,6 +120,19 @@ describe('unsaved edits', () => {
     expect(panel.find('[role=alert]').exists()).toBe(false)
   })
 
+  it('are asked about before the window closes, on the page and after it', async () => {
+    const hasQuestion = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+    hub = hubOf(42, [asked('why', 'textarea')])
+    await open()
+    const before = hasQuestion()
+    await answerOf('why').setValue('Моё')
+    const onPage = hasQuestion()
+    panel.unmount()
+    const afterwards = hasQuestion()
+    resetRunStore()
+    expect([before, onPage, afterwards, hasQuestion()]).toEqual([false, true, true, false])
+  })
+
   it('belong to their owner, and end with the sign-in', async () => {
     hub = hubOf(42, [asked('why', 'textarea')])
     await open()
