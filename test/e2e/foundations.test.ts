@@ -69,6 +69,11 @@ it('keeps unsaved settings through a refusal, a page that does not load, and the
   await button('Сохранить').press('Enter')
   await says('Не то имя')
 
+  await button('Выйти').press('Enter')
+  await button('Остаться').press('Enter')
+  const hasKeyboard = () => button('Выйти').evaluate((element) => element === document.activeElement)
+  await expect.poll(hasKeyboard).toBe(true)
+
   files.set('LocalRunPage', 'missing')
   await link('Запуск').press('Enter')
   await button('Остаться').press('Enter')

@@ -1,6 +1,6 @@
 import { type AriaAttributes, computed, nextTick, useAttrs } from 'vue'
 
-/** What a caller may set on the mark of a switch, check box or radio button besides its props. */
+/** Attributes and listeners that a switch, check box or radio button passes on to its input. */
 export interface MarkAttributes extends AriaAttributes {
   id?: string
   name?: string
@@ -21,8 +21,8 @@ export interface NumberAttributes extends MarkAttributes {
 }
 
 /**
- * For a component whose control sits inside a frame: class and style belong to the frame, every other attribute
- * and listener that the caller sets belongs to the control itself. Needs `inheritAttrs: false`.
+ * For a component whose root element surrounds its control. Bind `frame` to the root: it has the `class` and `style` that
+ * the parent set. Bind `own` to the control: it has all other attributes and listeners. Needs `inheritAttrs: false`.
  */
 export function useControlAttrs() {
   const attrs = useAttrs()
@@ -39,22 +39,22 @@ export function useControlAttrs() {
 }
 
 /**
- * For `wheel` on an input. The wheel changes a number field that has the focus; without the focus, the page scrolls and
- * the number stays.
+ * A `wheel` listener for inputs. The browser lets the wheel change a focused number field; without the focus, the page
+ * scrolls instead.
  */
 export function keepNumber({ currentTarget: input }: Event) {
   if (input instanceof HTMLInputElement && input.type === 'number') input.blur()
 }
 
 /**
- * A check mark shows what holds, not what was pressed: its owner may refuse the change, or wait for an answer
- * before taking it over.
+ * Call it after emitting a change. A click has already changed the input, but the parent may refuse the change or wait
+ * for the server: this sets the input back to the current value.
  */
 export async function showWhatHolds(input: HTMLInputElement, holds: () => boolean) {
   await nextTick()
   input.checked = holds()
   if (input.type !== 'radio' || input.checked) return
-  // Pressing one radio button took the mark from another, which still holds.
+  // The click has also deselected another radio button, which is still the current one.
   const others = document.querySelectorAll<HTMLInputElement>(`input[name="${CSS.escape(input.name)}"]`)
   for (const other of others) if (other.dataset.holds) other.checked = true
 }

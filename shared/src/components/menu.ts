@@ -1,4 +1,4 @@
 import type { InjectionKey } from 'vue'
 
-/** Set for the items of a menu, which have roles of their own. Elsewhere a `MenuItem` is a plain button. */
+/** True within a menu, where a `MenuItem` has the role of a menu item. Elsewhere it is an ordinary button. */
 export const IN_MENU: InjectionKey<boolean> = Symbol('in a menu')

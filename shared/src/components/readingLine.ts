@@ -1,10 +1,10 @@
-/** A line of a `ReadingText`. Each page makes them out of the markup that its texts come in. */
+/** One line of a `ReadingText`. Each page converts its own kind of markup to these. */
 export interface ReadingLine {
   kind: 'text' | 'heading' | 'item'
   text: string
-  /** Shown in place of `text`: markup whose source has been escaped. */
+  /** HTML to show instead of `text`. Escape everything in it that others wrote. */
   html?: string
-  /** What an item begins with, if not with a dot. */
+  /** The bullet of an item; a dot by default. */
   mark?: string
   /** Starts a new paragraph. */
   apart?: boolean

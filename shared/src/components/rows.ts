@@ -1,4 +1,4 @@
 import type { InjectionKey } from 'vue'
 
-/** The role that a list gives its rows; none where the rows are the options of a choice. */
+/** The role of a list's rows. Undefined in a `radiogroup` or `group`, whose rows need none. */
 export const ROW_ROLE: InjectionKey<'listitem' | undefined> = Symbol('row role')

@@ -5,8 +5,8 @@ const STATES: readonly [pseudo: RegExp, shown: string][] = [
 ]
 
 /**
- * A picture cannot hover. Every rule for a state of the pointer or the keyboard gets a twin for a class, so that
- * the gallery shows the state with the component's own styles.
+ * Lets the gallery show hovered, pressed and focused components side by side: copies every CSS rule with `:hover`,
+ * `:active` or `:focus` to one for the class `show-hover`, `show-pressed` or `show-focus`.
  */
 export function showForcedStates() {
   const twins = document.createElement('style')
@@ -22,7 +22,7 @@ export function showForcedStates() {
           rule.selectorText,
         )
         if (selector === rule.selectorText || /:not\([^)]*:(hover|focus)/.test(rule.selectorText)) return []
-        // `show-inner-…` on a component forces the state of the control inside it.
+        // `show-inner-…` on a component applies to the input inside it.
         const inner = selector.replace(
           /\.show-(\w+)/g,
           ':is(.show-$1, .show-inner-$1 :is(input, select, textarea))',
@@ -32,7 +32,7 @@ export function showForcedStates() {
       .join('\n')
   }
   draw()
-  // The development server adds style sheets as it loads and reloads them.
+  // The development server adds and replaces style sheets at any time.
   new MutationObserver((changes) => {
     if (changes.some(({ target }) => !twins.contains(target))) draw()
   }).observe(document.head, { childList: true, subtree: true, characterData: true })

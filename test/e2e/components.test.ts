@@ -1,0 +1,67 @@
+import type { Locator } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { openGallery } from './harness/openGallery'
+
+const hasFocus = (element: Locator) => element.evaluate((it) => it === document.activeElement)
+
+it(
+  'panels at a button, in the page and in a dialog; numbers under the wheel; long help',
+  { timeout: 120_000 },
+  async () => {
+    const page = await openGallery()
+    const { keyboard, mouse } = page
+
+    // A menu: the arrows move, a choice closes it, and the keyboard is back at the button.
+    const format = page.getByRole('button', { name: 'Фильтр формата' })
+    await format.press('Enter')
+    const chosen = page.getByRole('menuitemradio', { checked: true })
+    await expect.poll(() => hasFocus(chosen)).toBe(true)
+    await keyboard.press('ArrowDown')
+    await keyboard.press('Enter')
+    await chosen.waitFor({ state: 'detached' })
+    expect(await hasFocus(format)).toBe(true)
+    await format.press('Enter')
+    expect(await chosen.textContent()).toBe('Посты')
+    await keyboard.press('Escape')
+
+    // The panel round the row clips, and cuts nothing off.
+    const dots = page.getByRole('button', { name: 'Действия с запросом' })
+    await dots.click()
+    await page.getByRole('menuitem', { name: 'Удалить' }).click()
+    expect(await hasFocus(dots)).toBe(true)
+
+    // In a dialog, Escape and a click beside the card close the panel first, then the dialog.
+    const dialog = page.getByRole('dialog', { name: 'Обратная связь' })
+    const help = page.getByRole('dialog', { name: 'Что отправится' })
+    const mark = dialog.getByRole('button', { name: 'Подсказка: что отправится' })
+    const leave = [() => keyboard.press('Escape'), () => mouse.click(5, 5)]
+    for (const way of leave) {
+      await page.getByRole('button', { name: 'Modal' }).click()
+      await mark.click()
+      await help.waitFor()
+      await way()
+      await help.waitFor({ state: 'hidden' })
+      expect(await dialog.isVisible()).toBe(true)
+      await way()
+      await dialog.waitFor({ state: 'hidden' })
+    }
+
+    const number = page.getByRole('spinbutton', { name: 'Сколько вакансий' })
+    await number.click()
+    const top = await page.evaluate(() => scrollY)
+    await mouse.wheel(0, 200)
+    await expect.poll(() => page.evaluate(() => scrollY)).toBeGreaterThan(top)
+    expect(await number.inputValue()).toBe('250')
+
+    // A text without controls that is longer than its dialog can be scrolled without a mouse.
+    await page.setViewportSize({ width: 1000, height: 320 })
+    await page.getByRole('button', { name: 'Подсказка: режим поиска' }).first().press('Enter')
+    const last = page.getByRole('dialog').getByRole('listitem').last()
+    await expect.poll(() => page.getByRole('dialog').locator('[tabindex="0"]').count()).toBe(1)
+    const place = async () => (await last.boundingBox())?.y ?? 0
+    const before = await place()
+    await keyboard.press('Tab')
+    await keyboard.press('End')
+    await expect.poll(place).toBeLessThan(before)
+  },
+)
