@@ -1,7 +1,7 @@
 import { text, whole } from '../../shared/fields'
 import type { Clock } from '../clock'
 import { type Endpoint, endpoint, refuse } from '../http/endpoint'
-import { ServerRun } from './ServerRun'
+import { startRun } from './startRun'
 
 /** Runs on the server: start, status, cancellation and captcha. */
 export function runEndpoints(clock: Clock): Endpoint[] {
@@ -9,24 +9,8 @@ export function runEndpoints(clock: Clock): Endpoint[] {
     endpoint('POST /apply', {
       operation: true,
       body: { query: text({ min: 1, max: 1000 }), target_vacancies: whole(1, 100) },
-      answer: ({ body }, person) => {
-        const account = person.hhAccounts.active
-        if (!account) return { ok: false, error: 'no_session', message: 'Сначала подключи аккаунт HH.' }
-        if (!account.valid)
-          return { ok: false, error: 'session_expired', message: 'Войди в аккаунт HH заново.' }
-        if (account.pausedUntil && account.pausedUntil > clock.now()) {
-          return {
-            ok: false,
-            error: 'hh_limit_paused',
-            message: 'HH ограничил отклики этого аккаунта.',
-            paused_until: new Date(account.pausedUntil).toISOString(),
-            hh_session_id: account.id,
-          }
-        }
-        if (person.run?.alive) return { ok: false, error: 'already_active', message: 'Автоотклик уже идёт.' }
-        person.run = new ServerRun(clock, account, { query: body.query, target: body.target_vacancies })
-        return { ok: true }
-      },
+      answer: ({ body }, person) =>
+        startRun(person, clock, { query: body.query, target: body.target_vacancies }),
     }),
     endpoint('GET /apply/status', {
       answer: (_, { run }) => run?.status() ?? { state: 'unknown', progress: 0, message: null, stats: null },

@@ -1,0 +1,22 @@
+import type { Clock } from '../clock'
+import type { Person } from '../people'
+import { type RunSeed, ServerRun } from './ServerRun'
+
+/** Starts a run of the active account, or returns the service's refusal. */
+export function startRun(person: Person, clock: Clock, seed: RunSeed) {
+  const account = person.hhAccounts.active
+  if (!account) return { ok: false, error: 'no_session', message: 'Сначала подключи аккаунт HH.' }
+  if (!account.valid) return { ok: false, error: 'session_expired', message: 'Войди в аккаунт HH заново.' }
+  if (account.pausedUntil && account.pausedUntil > clock.now()) {
+    return {
+      ok: false,
+      error: 'hh_limit_paused',
+      message: 'HH ограничил отклики этого аккаунта.',
+      paused_until: new Date(account.pausedUntil).toISOString(),
+      hh_session_id: account.id,
+    }
+  }
+  if (person.run?.alive) return { ok: false, error: 'already_active', message: 'Автоотклик уже идёт.' }
+  person.run = new ServerRun(clock, account, seed)
+  return { ok: true }
+}
