@@ -1,0 +1,37 @@
+import { computed, ref, watch } from 'vue'
+import { ownProvider } from '@shared/lib/modelPicker'
+import { modelsQuery } from '@shared/lib/serverQueries'
+import { sessionEpoch } from '@shared/lib/serverStateBus'
+import { useLatest } from './useLatest'
+
+/**
+ * The cached model catalogue, and whether the user's own AI provider writes in place of its models. Reads the catalogue
+ * at once, and again each time the cache is cleared.
+ */
+export function useModelCatalog(feature: () => string) {
+  const latest = useLatest(sessionEpoch)
+  const session = sessionEpoch.value
+  const catalog = modelsQuery.data
+  const reading = ref(false)
+
+  async function read(): Promise<void> {
+    const isCurrent = latest.begin()
+    reading.value = true
+    await modelsQuery.ensure().catch(() => {})
+    if (isCurrent()) reading.value = false
+  }
+  void read()
+  watch(catalog, (value) => {
+    if (!value && sessionEpoch.value === session) void read()
+  })
+
+  return {
+    catalog,
+    /** The user's own provider, if it serves the feature. */
+    provider: computed(() => ownProvider(catalog.value, feature())),
+    /** Whether there is such a provider could not be found out. */
+    isUncertain: computed(() =>
+      catalog.value ? catalog.value.user_provider_unavailable === true : !reading.value,
+    ),
+  }
+}
