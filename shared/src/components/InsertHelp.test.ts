@@ -7,7 +7,7 @@ const actions = () => [...document.querySelectorAll<HTMLElement>('[role="dialog"
 const labels = () => actions().map((button) => button.textContent)
 
 /** Opens the help beside a field that takes what is chosen. */
-async function open(help: typeof QueryLanguageHelp  , currentValue: string) {
+async function open(help: typeof QueryLanguageHelp, currentValue: string) {
   const field = mount(help, { props: { currentValue }, attachTo: document.body })
   const mark = field.get('button')
   mark.element.focus()

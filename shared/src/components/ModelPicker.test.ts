@@ -72,16 +72,21 @@ it('leaves the choice of the next account alone', async () => {
   expect((await opening).emitted()).not.toHaveProperty('update:modelValue')
 })
 
-it('names the model that writes for a failing one', async () => {
-  serve({
-    ...catalog,
-    effective: { llm_model: { reason: 'unavailable', selected: 'gpt-terra', effective: 'lite' } },
-  })
-  const picker = await open({ modelValue: 'gpt-terra' })
-  expect(picker.text()).toContain('сейчас пишет Лайт.')
-  await picker.setProps({ modelValue: 'claude-sonnet' })
-  expect(picker.text()).not.toContain('сейчас пишет')
-})
+it.each([
+  ['letters', 'claude-sonnet', 'gpt-terra'],
+  ['roast', 'gpt-terra', 'claude-sonnet'],
+] as const)(
+  'names the model that writes in place of a failing one: %s',
+  async (budgetFeature, failing, fine) => {
+    const record = (selected: string) => ({ reason: 'unavailable', selected, effective: 'lite' })
+    const effective = { apply_model: record('claude-sonnet'), llm_model: record('gpt-terra') }
+    serve({ ...catalog, effective })
+    const picker = await open({ modelValue: failing, budgetFeature })
+    expect(picker.text()).toContain('сейчас пишет Лайт.')
+    await picker.setProps({ modelValue: fine })
+    expect(picker.text()).not.toContain('сейчас пишет')
+  },
+)
 
 it.each([
   [['*'], {}, true],

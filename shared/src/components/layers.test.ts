@@ -1,8 +1,9 @@
 import { mount } from '@vue/test-utils'
-import { describe, expect, it } from 'vitest'
-import { nextTick } from 'vue'
+import { describe, expect, it, vi } from 'vitest'
+import { h, nextTick } from 'vue'
 import { searchModes } from '@shared/constants/searchModes'
 import ConfirmModal from './ConfirmModal.vue'
+import PopPanel from './PopPanel.vue'
 import SearchModeHelp from './SearchModeHelp.vue'
 
 const dialogs = () => [...document.querySelectorAll<HTMLElement>('[aria-modal="true"]')]
@@ -94,4 +95,34 @@ it('explains every search mode, and warns of the one that is often wrong', async
   expect(dialogs()).toHaveLength(0)
   await nextTick()
   expect(document.activeElement).toBe(trigger.element)
+})
+
+it('keeps the second click of a double click that closed a layer off the page below', async () => {
+  const start = vi.fn()
+  const below = document.body.appendChild(document.createElement('button'))
+  below.addEventListener('click', start)
+  const click = (detail: number) => below.dispatchEvent(new MouseEvent('click', { detail, bubbles: true }))
+  const modal = await ask()
+  modal.unmount()
+  click(2)
+  expect(start).not.toHaveBeenCalled()
+  click(2)
+  expect(start).toHaveBeenCalledOnce()
+})
+
+it('hides a panel that its content closed before the browser showed it', async () => {
+  const pop = mount(PopPanel, {
+    props: { title: 'Модель' },
+    slots: {
+      button: () => h('button'),
+      default: ({ close }: { close: () => void }) => h('i', { onVnodeMounted: close }),
+    },
+    attachTo: document.body,
+  })
+  const panel = pop.get<HTMLElement>('[popover]')
+  const hide = (panel.element.hidePopover = vi.fn())
+  await panel.trigger('beforetoggle', { newState: 'open' })
+  hide.mockClear()
+  await panel.trigger('toggle', { newState: 'open' })
+  expect(hide).toHaveBeenCalledOnce()
 })

@@ -8,3 +8,11 @@ export function dropSecondClick(event: MouseEvent): void {
     event.stopPropagation()
   }
 }
+
+/**
+ * The same for a layer that closes when something in it is clicked: by the second click the pointer is over the page. It
+ * concerns only the next click.
+ */
+export function dropSecondClickBelow(): void {
+  window.addEventListener('click', dropSecondClick, { capture: true, once: true })
+}

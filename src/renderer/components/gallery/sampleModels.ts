@@ -40,10 +40,10 @@ export const catalogState = ref(CATALOG_STATES[0]!)
 
 const passOn = window.fetch.bind(window)
 /** Answers requests for the catalogue and the settings here, since no service stands behind the gallery. */
-window.fetch = async (...request) => {
-  const address = String(request[0])
+window.fetch = async (request, ...rest) => {
+  const address = request instanceof Request ? request.url : String(request)
   if (address.endsWith('/models')) return ANSWERS[catalogState.value]()
-  return address.endsWith('/settings') ? Response.json({}) : passOn(...request)
+  return address.endsWith('/settings') ? Response.json({}) : passOn(request, ...rest)
 }
 
 export function showCatalog(state: keyof typeof ANSWERS) {
