@@ -1,5 +1,5 @@
 import { everyday } from './default'
-import { ANNA, MAIN_ACCOUNT, NEWCOMER } from './people'
+import { ANNA, MAIN_ACCOUNT, NEWCOMER, RADARS, resume } from './people'
 import type { Scenario } from './Scenario'
 
 /** HH accounts in every possible state. */
@@ -21,6 +21,17 @@ export const accounts: Scenario = {
           { identity: 'sokolova.work@example.com', valid: false },
           { identity: 'vk:id48210377', displayName: 'Анна С.', used: 176 },
           { identity: MAIN_ACCOUNT.identity, valid: false, duplicateOf: 1 },
+        ],
+        radars: [
+          ...RADARS,
+          { name: 'Аналитик в банк', query: 'аналитик AND банк', account: 1 },
+          {
+            name: 'Системный аналитик',
+            query: 'системный аналитик',
+            selected_resume_url: resume('77aa10b2ff0b7e43', '').url,
+            account: 2,
+          },
+          { query: 'BI-разработчик', mode: 'notify', account: 2 },
         ],
       },
       NEWCOMER,

@@ -1,7 +1,7 @@
 import { type HhAccountSeed, NO_ACTIVITY } from '../service/accounts/HhAccounts'
 import type { Board } from '../sidecar/state/UserState'
 import { everyday } from './default'
-import { ANNA, MAIN_ACCOUNT } from './people'
+import { ANNA, MAIN_ACCOUNT, RADARS } from './people'
 import type { Scenario, SeedRun } from './Scenario'
 
 const QUERIES: [Board, string][] = [
@@ -46,7 +46,17 @@ const LONG_USED_ACCOUNT: HhAccountSeed = {
 /** A heavy user: three boards, two active runs, a long queue and a long history. */
 export const busy: Scenario = {
   service: {
-    people: [{ ...ANNA, hhAccounts: [LONG_USED_ACCOUNT], usedElsewhere: { hh: 0, linkedin: 20, avito: 64 } }],
+    people: [
+      {
+        ...ANNA,
+        hhAccounts: [LONG_USED_ACCOUNT],
+        radars: [
+          ...RADARS,
+          ...QUERIES.slice(0, 5).map(([, query], index) => ({ query, run_hour: 5 + index, run_minute: 30 })),
+        ],
+        usedElsewhere: { hh: 0, linkedin: 20, avito: 64 },
+      },
+    ],
   },
   sidecar: {
     ...everyday.sidecar,

@@ -8,7 +8,7 @@ export const empty: Scenario = {
       {
         ...ANNA,
         hhAccounts: [QUIET_ACCOUNT],
-        savedQueries: [],
+        radars: [],
         usedElsewhere: { hh: 0, linkedin: 0, avito: 0 },
       },
     ],

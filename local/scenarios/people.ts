@@ -1,5 +1,7 @@
 import type { HhAccountSeed } from '../service/accounts/HhAccounts'
 import type { PersonSeed } from '../service/people'
+import { findVacancies } from '../service/radars/findVacancies'
+import type { RadarSeed } from '../service/radars/radar'
 
 const HOUR_MS = 60 * 60 * 1000
 
@@ -46,6 +48,48 @@ export const MAIN_ACCOUNT: HhAccountSeed = {
   },
 }
 
+export const RADARS: RadarSeed[] = [
+  {
+    name: 'Продуктовая аналитика, удалённо',
+    query: 'продуктовый аналитик OR "Product Analyst"',
+    weekdays: '0,1,2,3,4',
+    applies_total: 184,
+    selected_resume_url: resume('1b77e09cff0b7e32', '').url,
+    filters: { salary_min: 250_000, work_format: 'REMOTE' },
+  },
+  {
+    name: 'Руководитель аналитики в розничной сети или на маркетплейсе',
+    query: 'руководитель аналитики OR "head of analytics"',
+    mode: 'notify',
+    run_hour: 6,
+    run_minute: 15,
+    weekdays: '0,3',
+    items: findVacancies('руководитель аналитики', 0),
+    filters: { area_codes: '1' },
+  },
+  {
+    name: 'Аналитик удалённо',
+    query: 'аналитик данных',
+    schedule_enabled: false,
+    applies_total: 31,
+    last_run_outcome: 'no_new',
+  },
+  {
+    name: 'Продукт, Питер',
+    query: 'продуктовый аналитик',
+    schedule_enabled: false,
+    daily_apply_cap: 10,
+    filters: { area_codes: '2' },
+  },
+  {
+    query: 'data scientist',
+    mode: 'notify',
+    run_hour: 15,
+    is_active: false,
+    filters: { area_codes: '40,13' },
+  },
+]
+
 /** A user who has worked with the application for weeks. */
 export const ANNA: PersonSeed = {
   email: 'anna.sokolova@example.com',
@@ -54,22 +98,7 @@ export const ANNA: PersonSeed = {
   introDone: true,
   settings: { display_name: 'Анна Соколова', gender: 'female', ignore_ai_cover_letter_filter: false },
   hhAccounts: [MAIN_ACCOUNT],
-  savedQueries: [
-    {
-      id: 1,
-      name: 'Аналитик удалённо',
-      search_query: 'аналитик данных',
-      target_vacancies: 20,
-      filter_area_codes: '',
-    },
-    {
-      id: 2,
-      name: 'Продукт, Питер',
-      search_query: 'продуктовый аналитик',
-      target_vacancies: 10,
-      filter_area_codes: '2',
-    },
-  ],
+  radars: RADARS,
   chatReplies: { enabled: true, maxMessages: 5, prompt: 'Коротко и на «вы»' },
   boost: { enabled: true, hours: null, lastAt: Date.now() - 3 * HOUR_MS },
   usedElsewhere: { hh: 0, linkedin: 3, avito: 7 },

@@ -7,6 +7,8 @@ import { homeEndpoints } from './home/homeEndpoints'
 import { sentApplicationEndpoints } from './home/sentApplications'
 import type { Endpoint } from './http/endpoint'
 import { identityEndpoints } from './identity/identityEndpoints'
+import { radarEndpoints } from './radars/radarEndpoints'
+import { savedQueryEndpoints } from './radars/savedQueries'
 import { runEndpoints } from './runs/runEndpoints'
 import type { Service } from './Service'
 import { areaEndpoints } from './settings/areas'
@@ -32,6 +34,8 @@ export const apiEndpoints = (service: Service): Endpoint[] => [
   ...chatReplyEndpoints(),
   ...vacancyCountEndpoints(service.clock),
   ...runEndpoints(service.clock),
+  ...radarEndpoints(service.clock),
+  ...savedQueryEndpoints(service.clock),
   ...homeEndpoints(service.clock),
   ...sentApplicationEndpoints(),
   ...writingEndpoints(service.clock),

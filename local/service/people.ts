@@ -2,18 +2,11 @@ import { HhAccounts, type HhAccountSeed } from './accounts/HhAccounts'
 import type { Clock } from './clock'
 import type { HhLogin } from './hhLogin/HhLogin'
 import type { SentApplication } from './home/sentApplications'
+import { type Radar, type RadarSeed, seededRadars } from './radars/radar'
 import { type RunSeed, ServerRun } from './runs/ServerRun'
 import { type ChatReplies, FRESH_CHAT_REPLIES } from './settings/chatReplyEndpoints'
 import type { OwnProvider } from './settings/models'
 import { FRESH_SETTINGS, type PersonSettings } from './settings/userSettings'
-
-interface SavedQuery {
-  id: number
-  name: string
-  search_query: string
-  target_vacancies: number
-  filter_area_codes: string
-}
 
 /** The simple fields of a user's record. A scenario can set each of them. */
 interface Profile {
@@ -26,7 +19,6 @@ interface Profile {
   notifications: { schedule_complete: boolean; new_vacancies: boolean }
   ownProvider: OwnProvider | null
   chatReplies: ChatReplies
-  savedQueries: SavedQuery[]
   /** Raising the resume in HH's search: whether it is automatic, at which UTC hours, and the time of the last one. */
   boost: { enabled: boolean; hours: number[] | null; lastAt: number | null }
   /** Today's applications that belong to no HH account of the service, by job board. */
@@ -40,6 +32,8 @@ export interface Person extends Profile {
   id: number
   settings: PersonSettings
   hhAccounts: HhAccounts
+  /** Saved searches of all HH accounts. */
+  radars: Radar[]
   /** The latest server run, active or finished. */
   run: ServerRun | null
   /** The HH sign-in in progress. */
@@ -50,6 +44,7 @@ export interface Person extends Profile {
 export type PersonSeed = Partial<Profile> & {
   settings?: Partial<PersonSettings>
   hhAccounts?: HhAccountSeed[]
+  radars?: RadarSeed[]
   /** A run of the active account. */
   run?: RunSeed
 }
@@ -57,7 +52,7 @@ export type PersonSeed = Partial<Profile> & {
 const FIRST_ID = 1042
 
 function createPerson(
-  { settings, hhAccounts, run, ...profile }: PersonSeed,
+  { settings, hhAccounts, radars, run, ...profile }: PersonSeed,
   id: number,
   clock: Clock,
 ): Person {
@@ -72,7 +67,6 @@ function createPerson(
     notifications: { schedule_complete: true, new_vacancies: true },
     ownProvider: null,
     chatReplies: { ...FRESH_CHAT_REPLIES },
-    savedQueries: [],
     boost: { enabled: false, hours: null, lastAt: null },
     usedElsewhere: { hh: 0, linkedin: 0, avito: 0 },
     sentApplications: [],
@@ -80,6 +74,7 @@ function createPerson(
     ...structuredClone(profile),
     settings: { ...FRESH_SETTINGS, ...settings },
     hhAccounts: accounts,
+    radars: seededRadars(radars ?? [], accounts.all, clock.now()),
     run: run && accounts.active ? new ServerRun(clock, accounts.active, run) : null,
     hhLogin: null,
   }

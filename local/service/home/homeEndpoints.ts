@@ -1,14 +1,14 @@
-import { oneOf, text, whole } from '../../shared/fields'
+import { oneOf } from '../../shared/fields'
 import { accountLimits } from '../accounts/accountEndpoints'
 import { ACCOUNT_BUDGET, type Activity, NO_ACTIVITY } from '../accounts/HhAccounts'
 import type { Clock } from '../clock'
-import { type Endpoint, endpoint, refuse } from '../http/endpoint'
+import { type Endpoint, endpoint } from '../http/endpoint'
 import type { Person } from '../people'
+import { savedQueries } from '../radars/savedQueries'
 import { FRESH_FILTERS } from '../settings/userSettings'
 import { withSent } from './sentApplications'
 
 const DAY_MS = 24 * 60 * 60 * 1000
-const MAX_SAVED_QUERIES = 5
 
 const platform = { platform: oneOf('hh', 'linkedin', 'avito') }
 const list = (codes: string) => codes.split(',').filter(Boolean)
@@ -53,7 +53,7 @@ function dashboard(person: Person, clock: Clock) {
   }
 }
 
-/** Figures, limits and saved searches for the home page, the launch page and the filter panels. */
+/** Figures, and limits for the home page, the launch page and the filter panels. */
 export function homeEndpoints(clock: Clock): Endpoint[] {
   return [
     endpoint('GET /dashboard', { anyClient: true, answer: (_, person) => dashboard(person, clock) }),
@@ -95,10 +95,11 @@ export function homeEndpoints(clock: Clock): Endpoint[] {
     endpoint('GET /agent/apply-config', {
       query: platform,
       anyClient: true,
-      answer: (_, { hhAccounts: { active }, savedQueries }) => {
+      answer: (_, person) => {
+        const { active } = person.hhAccounts
         const filters = active?.filters ?? FRESH_FILTERS
         return {
-          query_default: savedQueries[0]?.search_query ?? '',
+          query_default: savedQueries(person)[0]?.search_query ?? '',
           filters: {
             min_match_score: filters.min_match_score,
             exclude_keywords: filters.exclude_keywords,
@@ -110,29 +111,6 @@ export function homeEndpoints(clock: Clock): Endpoint[] {
           },
           blacklist: active?.blacklist.map((entry) => entry.company_name) ?? [],
         }
-      },
-    }),
-    endpoint('GET /saved-queries', { answer: (_, person) => ({ items: person.savedQueries }) }),
-    endpoint('POST /saved-queries', {
-      body: {
-        name: text({ min: 1, max: 100 }),
-        search_query: text({ min: 1, max: 1000 }),
-        target_vacancies: whole(1, 100),
-      },
-      answer: ({ body }, { savedQueries }) => {
-        if (savedQueries.length >= MAX_SAVED_QUERIES) return { ok: false, error: 'limit_reached' }
-        const id = Math.max(0, ...savedQueries.map((query) => query.id)) + 1
-        savedQueries.push({ id, ...body, filter_area_codes: '' })
-        return { ok: true, id }
-      },
-    }),
-    endpoint('DELETE /saved-queries/:id', {
-      answer: ({ params }, person) => {
-        const rest = person.savedQueries.filter((query) => query.id !== Number(params.id))
-        if (rest.length === person.savedQueries.length)
-          throw refuse(404, 'not_found', 'Этот запрос уже удалён.')
-        person.savedQueries = rest
-        return { ok: true }
       },
     }),
     endpoint('GET /resume-boost', {

@@ -1,6 +1,7 @@
 import { type Call, Refusal, Router } from '../../shared/http'
 import { bearerToken } from '../auth/signInEndpoints'
 import type { Person } from '../people'
+import { runDueRadars } from '../radars/runDueRadars'
 import type { Service } from '../Service'
 import { type Endpoint, refuse } from './endpoint'
 import { Operations } from './operations'
@@ -31,6 +32,7 @@ export class Api {
   #run(endpoint: Endpoint, call: Call): unknown {
     const person = endpoint.signedIn ? this.#authenticate(call) : null
     checkClient(endpoint, call)
+    if (person) runDueRadars(person, this.#service.clock)
     const work = () => endpoint.answer(call, person)
     return endpoint.operation && person
       ? this.#operations.run(call, person, work, endpoint.operation === 'streamed')

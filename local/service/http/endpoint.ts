@@ -10,6 +10,8 @@ export interface Request<B extends Shape, Q extends Shape> extends Omit<Call, 'b
 interface Spec<B extends Shape, Q extends Shape> {
   /** The keys of the JSON body. When left out, a request with a body is refused. */
   body?: B
+  /** Accepts requests without any body, too. */
+  mayLackBody?: boolean
   /** The keys of the query. All values are texts. */
   query?: Q
   /** Accepts requests without an `X-Client-Platform` header, which a few callers don't send. */
@@ -45,8 +47,9 @@ function split(address: string): { method: string; path: string } {
 function read<B extends Shape, Q extends Shape>(call: Call, spec: Spec<B, Q>): Request<B, Q> {
   const query = Object.fromEntries(call.query)
   const problems = problemsOf(spec.query ?? {}, query, 'query')
-  if (spec.body) problems.push(...problemsOfBody(spec.body, call.body))
-  else if (call.body !== undefined) {
+  if (spec.body && !(spec.mayLackBody && call.body === undefined))
+    problems.push(...problemsOfBody(spec.body, call.body))
+  else if (!spec.body && call.body !== undefined) {
     problems.push({ loc: ['body'], type: 'extra_forbidden', msg: 'No body expected' })
   }
   if (problems.length) throw new Refusal(422, { detail: problems })

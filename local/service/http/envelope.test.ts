@@ -38,7 +38,7 @@ it.each([
     400,
     'client_platform_unknown',
   ],
-  ['a path without a page', 'GET /api/radars', undefined, {}, 404, { error: 'not_served_yet' }],
+  ['a path without a page', 'GET /api/nowhere', undefined, {}, 404, { error: 'not_served_yet' }],
   ['another method', 'POST /api/settings', {}, {}, 405, 'method_not_allowed'],
   ['a missing key', label, {}, {}, 422, [{ loc: ['body', 'label'], type: 'missing' }]],
   [

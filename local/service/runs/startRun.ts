@@ -1,10 +1,15 @@
+import type { HhAccount } from '../accounts/HhAccounts'
 import type { Clock } from '../clock'
 import type { Person } from '../people'
 import { type RunSeed, ServerRun } from './ServerRun'
 
-/** Starts a run of the active account, or returns the service's refusal. */
-export function startRun(person: Person, clock: Clock, seed: RunSeed) {
-  const account = person.hhAccounts.active
+/** Starts a run, or returns the service's refusal. */
+export function startRun(
+  person: Person,
+  clock: Clock,
+  seed: RunSeed,
+  account: HhAccount | null = person.hhAccounts.active,
+) {
   if (!account) return { ok: false, error: 'no_session', message: 'Сначала подключи аккаунт HH.' }
   if (!account.valid) return { ok: false, error: 'session_expired', message: 'Войди в аккаунт HH заново.' }
   if (account.pausedUntil && account.pausedUntil > clock.now()) {
