@@ -1,0 +1,36 @@
+import type { ApplyStatus } from '@shared/api'
+import { t } from '@shared/i18n'
+import { numberText } from '@shared/utils/localeText'
+
+export interface RunFigure {
+  name: string
+  value: string
+  bad?: boolean
+}
+
+/** The numbers that matter in a run's present state. */
+export function runFigures({ state, stats }: ApplyStatus): RunFigure[] {
+  if (!stats) return []
+  const { applied = 0, error = 0, processed_vacancies = 0, target_vacancies = 0 } = stats
+  const figure = (name: string, value: number) => ({ name, value: numberText(value) })
+  const errors = (name: string) => ({ ...figure(name, error), bad: error > 0 })
+  const processed = {
+    name: t('Обработано'),
+    value: `${numberText(processed_vacancies)} / ${numberText(target_vacancies)}`,
+  }
+  switch (state) {
+    case 'running':
+      return [figure(t('Отклики'), applied), errors(t('Ошибки')), processed]
+    case 'captcha':
+      return [figure(t('Отклики'), applied), processed]
+    case 'done':
+      return [figure(t('Откликов'), applied), errors(t('Ошибок'))]
+    case 'cancelled':
+      return [figure(t('Откликов'), applied)]
+    case 'hh_limit_paused':
+    case 'daily_limit':
+      return [figure(t('Отправлено'), applied), figure(t('Обработано'), processed_vacancies)]
+    default:
+      return []
+  }
+}
