@@ -24,6 +24,18 @@ it(
     expect(await chosen.textContent()).toBe('Посты')
     await keyboard.press('Escape')
 
+    // A double click opens a panel, and doesn't close it again.
+    await format.dblclick()
+    await expect.poll(() => hasFocus(chosen)).toBe(true)
+    await keyboard.press('Escape')
+
+    // The button that saves the choice is disabled meanwhile, and has the focus again afterwards.
+    const model = page.getByRole('button', { name: 'Сопроводительные письма' }).first()
+    await model.press('Enter')
+    await page.getByRole('dialog', { name: 'Выбор модели писем' }).getByText('Sonnet 5').press('Enter')
+    await expect.poll(() => model.textContent()).toContain('Claude Sonnet 5')
+    await expect.poll(() => hasFocus(model)).toBe(true)
+
     // The panel round the row clips, and cuts nothing off.
     const dots = page.getByRole('button', { name: 'Действия с запросом' })
     await dots.click()

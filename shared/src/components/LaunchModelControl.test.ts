@@ -1,6 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { resetServerQueries } from '@shared/lib/serverQuery'
+import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { fakeService, HUNG, json } from '../../../test/ui/fakeService'
 import LaunchModelControl from './LaunchModelControl.vue'
 
@@ -46,6 +47,14 @@ it('tells of a failed save and of a failing model', async () => {
   await flushPromises()
   expect(control.get('[role="alert"]').text()).toBe('Сбой')
   expect(control.text()).toContain('сейчас пишет Лайт.')
+})
+
+it('reads the catalogue again when another account becomes active during the first read', async () => {
+  fakeService(() => catalog)
+  const control = open({ modelValue: 'terra', mode: 'ai' })
+  notifyServerStateEvent('hh-session-switched')
+  await flushPromises()
+  expect(control.get('b').text()).toBe('Терра')
 })
 
 it('reports a chosen and a corrected model, and closes', async () => {

@@ -14,11 +14,14 @@ export function useModelCatalog(feature: () => string) {
   const catalog = modelsQuery.data
   const reading = ref(false)
 
-  async function read(): Promise<void> {
+  async function read(again = true): Promise<void> {
     const isCurrent = latest.begin()
     reading.value = true
-    await modelsQuery.ensure().catch(() => {})
-    if (isCurrent()) reading.value = false
+    const answer = await modelsQuery.ensure().catch(() => null)
+    if (!isCurrent()) return
+    // Another account became active meanwhile, and the cache didn't keep the answer.
+    if (answer && !catalog.value && again) return read(false)
+    reading.value = false
   }
   void read()
   watch(catalog, (value) => {
