@@ -6,6 +6,7 @@ import type { Feedback } from './feedback/feedbackEndpoints'
 import { TelegramLinks } from './identity/TelegramLinks'
 import { People } from './people'
 import type { ServiceScenario } from './scenario'
+import { Market } from './vacancies/Market'
 
 /** The service's state, shared by all endpoints. It lasts as long as the process. */
 export class Service {
@@ -15,6 +16,7 @@ export class Service {
   readonly deviceCodes = new DeviceCodes(this.clock)
   readonly signInCodes = new OneTimeCodes(this.clock)
   readonly telegramLinks = new TelegramLinks(this.clock)
+  readonly market = new Market(this.clock)
   /** Messages from users to the team, the oldest first. */
   readonly feedback: Feedback[] = []
   /** The oldest supported version of the application, and where to download a newer one. */

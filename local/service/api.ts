@@ -17,6 +17,8 @@ import { chatReplyEndpoints } from './settings/chatReplyEndpoints'
 import { modelEndpoints } from './settings/models'
 import { settingsEndpoints } from './settings/settingsEndpoints'
 import { vacancyCountEndpoints } from './settings/vacancyCountEndpoints'
+import { feedEndpoints } from './vacancies/feedEndpoints'
+import { recommendationEndpoints } from './vacancies/recommendationEndpoints'
 import { writingEndpoints } from './writing/writingEndpoints'
 
 /** All endpoints below `/api`. */
@@ -39,4 +41,6 @@ export const apiEndpoints = (service: Service): Endpoint[] => [
   ...homeEndpoints(service.clock),
   ...sentApplicationEndpoints(),
   ...writingEndpoints(service.clock),
+  ...recommendationEndpoints(service.market, service.clock),
+  ...feedEndpoints(service.market, service.clock),
 ]

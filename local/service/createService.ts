@@ -10,6 +10,7 @@ import { controlRoutes } from './control'
 import { Api } from './http/Api'
 import { identityWebsite } from './identity/identityWebsite'
 import { Service } from './Service'
+import { publicIndex } from './vacancies/publicIndex'
 import { downloadWebsite } from './website/downloadWebsite'
 
 /** Like a web server in front of the service, larger bodies are refused with an HTML page. */
@@ -42,7 +43,12 @@ export async function createService(options: {
   const service = new Service(loadScenario(scenario).service, tokenKey)
   const faults = new Faults()
   const control = controlRoutes(service, faults)
-  const websites = [signInWebsite(service), identityWebsite(service), downloadWebsite()]
+  const websites = [
+    signInWebsite(service),
+    identityWebsite(service),
+    downloadWebsite(),
+    publicIndex(service.market, service.clock),
+  ]
   const api = new Api(service, apiEndpoints(service))
 
   async function handle(request: IncomingMessage, response: ServerResponse): Promise<void> {

@@ -7,6 +7,7 @@ import { type RunSeed, ServerRun } from './runs/ServerRun'
 import { type ChatReplies, FRESH_CHAT_REPLIES } from './settings/chatReplyEndpoints'
 import type { OwnProvider } from './settings/models'
 import { FRESH_SETTINGS, type PersonSettings } from './settings/userSettings'
+import { FRESH_FEED, type PersonalFeed } from './vacancies/PersonalFeed'
 
 /** The simple fields of a user's record. A scenario can set each of them. */
 interface Profile {
@@ -34,6 +35,7 @@ export interface Person extends Profile {
   hhAccounts: HhAccounts
   /** Saved searches of all HH accounts. */
   radars: Radar[]
+  feed: PersonalFeed
   /** The latest server run, active or finished. */
   run: ServerRun | null
   /** The HH sign-in in progress. */
@@ -75,6 +77,7 @@ function createPerson(
     settings: { ...FRESH_SETTINGS, ...settings },
     hhAccounts: accounts,
     radars: seededRadars(radars ?? [], accounts.all, clock.now()),
+    feed: structuredClone(FRESH_FEED),
     run: run && accounts.active ? new ServerRun(clock, accounts.active, run) : null,
     hhLogin: null,
   }

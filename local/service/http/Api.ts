@@ -49,13 +49,14 @@ export class Api {
   }
 }
 
-function checkClient({ anyClient }: Endpoint, { headers, body }: Call): void {
+function checkClient({ anyClient, file }: Endpoint, { headers, body }: Call): void {
   const platform = headers['x-client-platform']
   if (platform === undefined ? !anyClient : platform !== 'desktop')
     throw refuse(400, 'client_platform_unknown')
   const version = headers['x-client-version']
   if (version !== undefined && !/^\d+(\.\d+)+/.test(String(version)))
     throw refuse(400, 'client_version_invalid')
-  const json = headers['content-type']?.startsWith('application/json')
-  if (body !== undefined && !json) throw new Refusal(415, { detail: 'unsupported_media_type' })
+  const expected = file ? 'multipart/form-data' : 'application/json'
+  if (body !== undefined && !headers['content-type']?.startsWith(expected))
+    throw new Refusal(415, { detail: 'unsupported_media_type' })
 }

@@ -1,10 +1,13 @@
 import { problemsOf, problemsOfBody, type Shape, type Values } from '../../shared/fields'
 import { type Call, Refusal } from '../../shared/http'
 import type { Person } from '../people'
+import { readFile, type SentFile } from './sentFile'
 
 export interface Request<B extends Shape, Q extends Shape> extends Omit<Call, 'body' | 'query'> {
   body: Values<B>
   query: Values<Q>
+  /** For endpoints with `file`; null when the form has none. */
+  file: SentFile | null
 }
 
 interface Spec<B extends Shape, Q extends Shape> {
@@ -16,6 +19,8 @@ interface Spec<B extends Shape, Q extends Shape> {
   query?: Q
   /** Accepts requests without an `X-Client-Platform` header, which a few callers don't send. */
   anyClient?: boolean
+  /** Takes a form with a file in place of a JSON body. */
+  file?: boolean
 }
 
 interface SignedInSpec<B extends Shape, Q extends Shape> extends Spec<B, Q> {
@@ -34,6 +39,7 @@ export interface Endpoint {
   path: string
   signedIn: boolean
   anyClient: boolean
+  file: boolean
   operation: boolean | 'streamed'
   /** `person` is null only when `signedIn` is false. */
   answer: (call: Call, person: Person | null) => unknown
@@ -49,11 +55,16 @@ function read<B extends Shape, Q extends Shape>(call: Call, spec: Spec<B, Q>): R
   const problems = problemsOf(spec.query ?? {}, query, 'query')
   if (spec.body && !(spec.mayLackBody && call.body === undefined))
     problems.push(...problemsOfBody(spec.body, call.body))
-  else if (!spec.body && call.body !== undefined) {
+  else if (!spec.body && !spec.file && call.body !== undefined) {
     problems.push({ loc: ['body'], type: 'extra_forbidden', msg: 'No body expected' })
   }
   if (problems.length) throw new Refusal(422, { detail: problems })
-  return { ...call, body: (call.body ?? {}) as Values<B>, query: query as Values<Q> }
+  return {
+    ...call,
+    body: (call.body ?? {}) as Values<B>,
+    query: query as Values<Q>,
+    file: spec.file ? readFile(call.body) : null,
+  }
 }
 
 /** An endpoint that needs a sign-in. `address` is the method and the path below `/api`. */
@@ -65,6 +76,7 @@ export function endpoint<B extends Shape = Shape, Q extends Shape = Shape>(
     ...split(address),
     signedIn: true,
     anyClient: spec.anyClient ?? false,
+    file: spec.file ?? false,
     operation: spec.operation ?? false,
     answer: (call, person) => {
       if (!person) throw new Error(`${address} was reached without a sign-in`)
@@ -82,6 +94,7 @@ export function openEndpoint<B extends Shape = Shape, Q extends Shape = Shape>(
     ...split(address),
     signedIn: false,
     anyClient: spec.anyClient ?? false,
+    file: spec.file ?? false,
     operation: false,
     answer: (call) => spec.answer(read(call, spec)),
   }
