@@ -69,6 +69,7 @@ export function useFiltersSave({ payload, hasOwnLetter, isReady, accountHolds, o
     saved: saved.on,
     showSaved: saved.start,
     error,
+    payload,
     markTouched,
     /** What is shown now counts as unchanged, until the next touch. */
     forgetEdits: tracker.reset,

@@ -1,8 +1,11 @@
 import { createLaunchState } from './launchState'
 import { useLaunchAccount } from './useLaunchAccount'
+import { useLaunchForm } from './useLaunchForm'
 import { useLaunchLoad } from './useLaunchLoad'
 import { useLaunchResumes } from './useLaunchResumes'
 import { useLaunchSettings } from './useLaunchSettings'
+import { useLaunchStart } from './useLaunchStart'
+import { useRunEnd } from './useRunEnd'
 import { useSettingsView } from './useSettingsView'
 
 /** Everything that the launch page knows and does, by duty. The page hands it to its parts. */
@@ -13,7 +16,10 @@ export function useLaunchPage() {
   const resumes = useLaunchResumes(() => settings.controller.state.selectedResume)
   const load = useLaunchLoad(page, { account, settings, resumes })
   const view = useSettingsView(page, settings, () => load.loading)
-  return { page, account, settings, resumes, load, view }
+  const form = useLaunchForm(page, { account, settings, resumes })
+  const start = useLaunchStart(page, load, { account, settings, resumes, form })
+  const runEnd = useRunEnd(page, load)
+  return { page, account, settings, resumes, load, view, form, start, runEnd }
 }
 
 export type LaunchPage = ReturnType<typeof useLaunchPage>

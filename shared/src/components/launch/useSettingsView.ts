@@ -3,6 +3,7 @@ import { type LocationQuery, useRoute, useRouter } from 'vue-router'
 import { api } from '@shared/api'
 import type { ApplySettingTarget } from '@shared/components/applySettings/applySettingsSummary'
 import { useIsDesktop } from '@shared/composables/useIsDesktop'
+import { loadedInstance } from '@shared/lib/lazyComponent'
 import { leaveWithoutQuestion } from '@shared/lib/leaveQuestion'
 import type { LaunchState } from './launchState'
 import type { LaunchSettings } from './useLaunchSettings'
@@ -42,6 +43,24 @@ export function useSettingsView(page: LaunchState, settings: LaunchSettings, isL
     open()
     void api.trackEvent('apply_settings_culprit_opened', target)
     wanted.value = target
+  }
+
+  /** Takes the template ref of the panel, which is something else until the panel's code has loaded. */
+  function showPanel(instance: unknown): void {
+    panel.value = loadedInstance(instance as SettingsPanel | null, 'focusTarget') ?? null
+  }
+
+  /** Saves, and closes the sheet when everything is saved. */
+  async function saveAndClose(): Promise<void> {
+    const { record } = settings
+    if (!(await record.save())) return
+    sheetOpen.value = false
+    record.showSaved()
+  }
+
+  function closeWithoutSaving(): void {
+    settings.record.error = ''
+    sheetOpen.value = false
   }
 
   watch(
@@ -96,7 +115,20 @@ export function useSettingsView(page: LaunchState, settings: LaunchSettings, isL
     { immediate: true },
   )
 
-  return reactive({ isWide: readonly(isWide), tab, sheetOpen, isOpen, panel, open, openSetting })
+  return reactive({
+    isWide: readonly(isWide),
+    tab,
+    sheetOpen,
+    isOpen,
+    /** The launch itself is hidden while its settings take its place. */
+    showsLaunch: computed(() => !isWide.value || tab.value === 'launch'),
+    showPanel,
+    open,
+    openSetting,
+    closeSheet: () => (settings.ready ? saveAndClose() : closeWithoutSaving()),
+    saveAndClose,
+    closeWithoutSaving,
+  })
 }
 
 export type SettingsView = ReturnType<typeof useSettingsView>

@@ -1,0 +1,110 @@
+import { computed, reactive, ref, watch } from 'vue'
+import { useRoute } from 'vue-router'
+import { launchActiveFilterChips } from '@shared/components/applySettings/applySettingsSummary'
+import { useVacancyCountPreview } from '@shared/components/applySettings/useVacancyCountPreview'
+import { HH_SITE } from '@shared/constants/siteNames'
+import { t } from '@shared/i18n'
+import { fixedLetterEmptyError } from '@shared/lib/settingsSave'
+import { clampInt } from '@shared/utils/clampInt'
+import type { LaunchState } from './launchState'
+import type { LaunchAccount } from './useLaunchAccount'
+import type { LaunchResumes } from './useLaunchResumes'
+import type { LaunchSettings } from './useLaunchSettings'
+
+export const MAX_VACANCIES = 100
+const DEFAULT_VACANCIES = 10
+
+interface Parts {
+  account: LaunchAccount
+  settings: LaunchSettings
+  resumes: LaunchResumes
+}
+
+/** What the user searches for and how much, how many vacancies that would find, and what keeps a run from starting. */
+export function useLaunchForm(page: LaunchState, { account, settings, resumes }: Parts) {
+  const route = useRoute()
+  const query = ref('')
+  const target = ref<number | null>(DEFAULT_VACANCIES)
+
+  watch(
+    () => String(route.query.q ?? '').trim(),
+    (given) => {
+      if (given) query.value = given
+    },
+    { immediate: true },
+  )
+
+  const preview = useVacancyCountPreview(query, () => settings.filters, { enabled: () => settings.ready })
+  const chips = computed(() => launchActiveFilterChips(settings.summary, settings.filters))
+  const noQuery = () => t('Введи поисковый запрос')
+
+  /** Why no run can start; empty when one can. */
+  const blockedBy = computed(() => {
+    if (page.starting) return ''
+    if (page.taskActive) return t('Уже идёт другой автоотклик')
+    return settingsProblem() || limitProblem() || accountProblem() || resumeProblem()
+  })
+
+  function settingsProblem(): string {
+    const { hydration, model, controller } = settings
+    const { coverLetterMode, fixedCoverLetter } = controller.state
+    if (hydration === 'loading') return t('Загружаем сохранённые настройки откликов')
+    if (hydration === 'error') return t('Повтори загрузку сохранённых настроек перед запуском')
+    if (coverLetterMode === 'ai' && model.saving) return t('Сохраняем выбранную модель')
+    if (coverLetterMode === 'ai' && model.error) return t('Повтори выбор модели перед запуском')
+    if (coverLetterMode !== 'fixed') return ''
+    // The AI would write the letters instead.
+    return fixedLetterEmptyError({ use_cover_letter: true, fixed_cover_letter: fixedCoverLetter }) ?? ''
+  }
+
+  function limitProblem(): string {
+    if (account.paused) {
+      return account.pausedUntil
+        ? t('Отклики этого аккаунта на паузе до {p0}', { p0: account.pausedUntil })
+        : t('Отклики этого аккаунта временно на паузе')
+    }
+    if (!account.budgetSpent) return ''
+    const texts = { p0: HH_SITE, p1: account.budgetReset }
+    return account.budgetReset
+      ? t(
+          'Лимит {p0} исчерпан на этом аккаунте — сброс в {p1}. Переключись на другой аккаунт, у него свой лимит.',
+          texts,
+        )
+      : t('Лимит {p0} исчерпан на этом аккаунте. Переключись на другой аккаунт, у него свой лимит.', texts)
+  }
+
+  function accountProblem(): string {
+    if (!query.value.trim()) return noQuery()
+    if (!account.dashboard) return t('Не удалось загрузить данные. Проверь соединение.')
+    if (!account.session) return t('Подключи {p0} в «Настройках откликов»', { p0: HH_SITE })
+    return account.session.is_valid ? '' : t('Сессия {p0} истекла — переавторизуйся', { p0: HH_SITE })
+  }
+
+  function resumeProblem(): string {
+    if (resumes.blockReason) return resumes.blockReason
+    if (resumes.loading) return t('Загружаем резюме для откликов')
+    if (resumes.error) return resumes.error
+    return resumes.chosen ? '' : t('Выбери резюме для откликов')
+  }
+
+  /** Puts right what was typed as the number of vacancies. */
+  function settleTarget(): number {
+    return (target.value = clampInt(target.value, 1, MAX_VACANCIES, DEFAULT_VACANCIES))
+  }
+
+  return reactive({
+    query,
+    target,
+    settleTarget,
+    preview,
+    /** The filters that hold, in words. */
+    chips,
+    blockedBy,
+    /** `blockedBy` asks for a query. */
+    needsQuery: computed(() => blockedBy.value === noQuery()),
+    /** Also while the AI filter is being saved: the run would use its former state. */
+    disabled: computed(() => page.starting || settings.aiFilter.saving || blockedBy.value !== ''),
+  })
+}
+
+export type LaunchForm = ReturnType<typeof useLaunchForm>

@@ -1,0 +1,160 @@
+import { reactive, ref, shallowRef, watch } from 'vue'
+import { api, ApiError, type ApplyStartAnswer } from '@shared/api'
+import { useLatest } from '@shared/composables/useLatest'
+import { HH_SITE } from '@shared/constants/siteNames'
+import { t } from '@shared/i18n'
+import { accepted } from '@shared/lib/accepted'
+import { apiErrorCode, operationErrorText } from '@shared/lib/apiErrors'
+import { isTaskAlive } from '@shared/lib/applyState'
+import { invalidateApplyStatusSnapshot, readApplyStatusSnapshot } from '@shared/lib/applyStatusStore'
+import { failureText } from '@shared/lib/failureText'
+import {
+  type LaunchConditions,
+  launchFingerprint,
+  type LaunchReviewSummary,
+  launchReviewSummary,
+} from './launchReview'
+import type { LaunchState } from './launchState'
+import type { LaunchLoad } from './useLaunchLoad'
+
+const CHANGED = 'Условия запуска изменились. Проверь настройки и подтверди отправку ещё раз.'
+const SWITCHED = 'Аккаунт HH сменился — загрузили его настройки откликов. Проверь их и запусти ещё раз.'
+
+/**
+ * The way from the form to a run. The user first reviews the conditions; only the confirmation sends something: the
+ * changed filters, then the resume, then the start, each after the one before has succeeded.
+ */
+export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: LaunchConditions) {
+  const { account, settings, resumes, form } = conditions
+  const latest = useLatest(() => page.generation)
+  const review = shallowRef<{ fingerprint: string; summary: LaunchReviewSummary } | null>(null)
+  /** The query of the last run that was started from this page. */
+  const lastQuery = ref('')
+
+  watch(
+    () => page.generation,
+    () => (review.value = null),
+    { flush: 'sync' },
+  )
+
+  /** Sends nothing. */
+  function openReview(): void {
+    if (form.disabled) return
+    form.query = form.query.trim()
+    form.settleTarget()
+    review.value = { fingerprint: launchFingerprint(conditions), summary: launchReviewSummary(conditions) }
+  }
+
+  function closeReview(): void {
+    review.value = null
+  }
+
+  async function confirm(): Promise<void> {
+    const confirmed = review.value
+    if (!confirmed || page.starting) return
+    if (form.disabled || launchFingerprint(conditions) !== confirmed.fingerprint) {
+      closeReview()
+      page.error = CHANGED
+      return
+    }
+    await start(confirmed.summary.query, confirmed.summary.target)
+    if (review.value === confirmed) closeReview()
+  }
+
+  async function start(query: string, target: number): Promise<void> {
+    const { session } = account
+    if (settings.accountId !== null && session && session.id !== settings.accountId) {
+      await load.reloadForAccount()
+      if (settings.ready) page.error = SWITCHED
+      return
+    }
+    const isSameLoad = latest.capture()
+    const holds = () => isSameLoad() && account.session?.id === session?.id
+    const resume = resumes.chosen?.url
+    page.starting = true
+    page.error = ''
+    try {
+      if (!(await settings.record.save())) {
+        if (!holds()) return
+        const { error } = settings.record
+        settings.record.error = ''
+        throw new Error(error || t('Не удалось сохранить настройки'))
+      }
+      if (!holds()) return
+      if (resume) {
+        const patch = {
+          selected_resume_url: resume,
+          ...(session && { expected_hh_session_id: session.id }),
+        }
+        await accepted(api.updateSettings(patch), t('Ошибка сохранения'))
+      }
+      if (holds()) await send(query, target)
+    } catch (failure) {
+      if (!holds()) return
+      page.error = failureText(failure, t('Ошибка запуска'))
+      // A refusal may mean that the account was switched or signed out elsewhere.
+      void load.refreshDashboard()
+    } finally {
+      page.starting = false
+    }
+  }
+
+  async function send(query: string, target: number): Promise<void> {
+    let answer: ApplyStartAnswer
+    try {
+      answer = await api.startApply({ query, target_vacancies: target })
+    } catch (failure) {
+      const isLost = failure instanceof ApiError && (failure.status === 0 || failure.status >= 500)
+      if (isLost && (await isRunGoing())) return follow(query)
+      throw failure
+    }
+    if (answer.ok) return follow(query)
+    if (applyHhLimitResponse(answer, 'active')) return
+    const code = apiErrorCode(answer)
+    if (code === 'no_session') throw new Error(t('Сначала подключите аккаунт {p0}', { p0: HH_SITE }))
+    if (code === 'already_active' && (await isRunGoing())) return follow('')
+    throw new Error(answer.message || operationErrorText(code) || '')
+  }
+
+  async function isRunGoing(): Promise<boolean> {
+    // A request under way may have left before the run began.
+    invalidateApplyStatusSnapshot()
+    const status = await readApplyStatusSnapshot().catch(() => null)
+    return isTaskAlive(status?.state)
+  }
+
+  /** Shows the run. `query` is empty for a run that this page didn't start. */
+  function follow(query: string): void {
+    lastQuery.value = query
+    page.taskActive = true
+  }
+
+  /**
+   * Handles a start that was refused because HH takes no more applications from an account. Returns false for any other
+   * answer. `source` is "pinned" for a start from a saved query, which belongs to an account of its own.
+   */
+  function applyHhLimitResponse(answer: ApplyStartAnswer, source: 'active' | 'pinned'): boolean {
+    if (apiErrorCode(answer) !== 'hh_limit_paused') return false
+    const { paused_until: until, hh_session_id: id } = answer
+    const isShown = id == null || id === account.session?.id
+    if (isShown && account.session && until && Date.parse(until) > Date.now()) {
+      account.pause(until)
+      return true
+    }
+    page.error = answer.message || t('{p0} сообщает, что дневной лимит откликов исчерпан.', { p0: HH_SITE })
+    if (source === 'active') void load.refreshDashboard()
+    return true
+  }
+
+  return reactive({
+    review,
+    lastQuery,
+    openReview,
+    closeReview,
+    confirm,
+    follow,
+    applyHhLimitResponse,
+  })
+}
+
+export type LaunchStart = ReturnType<typeof useLaunchStart>

@@ -1,0 +1,222 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import { createApi, type DashboardSession, type SavedFilters } from '@shared/api'
+import { freshFilters } from '@shared/lib/accountFilters'
+import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
+import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
+import Home from './Home.vue'
+
+const RESUME = { url: 'https://hh.ru/resume/abc', title: 'Аналитик' }
+
+/** What the server holds. */
+let session: DashboardSession | null
+let filters: SavedFilters
+let settings: Record<string, unknown>
+let runState: string
+/** Takes the place of an answer. */
+let special: Record<string, (call: RecordedCall) => object | Promise<object>>
+
+beforeEach(() => {
+  createApi(() => 'Bearer token')
+  notifyServerStateEvent('session-reset')
+  session = { id: 1, email: 'anna@example.com', is_valid: true }
+  filters = freshFilters()
+  settings = { use_cover_letter: true, display_name: 'Анна', gender: 'female', apply_model: 'deepseek' }
+  runState = 'unknown'
+  special = {}
+})
+afterEach(() => {
+  createApi(() => '')
+  vi.useRealTimers()
+})
+
+function answer(call: RecordedCall) {
+  const name = `${call.method} ${call.path.replace('/api', '')}`
+  const own = special[name]
+  if (own) return own(call)
+  switch (name) {
+    case 'GET /dashboard':
+      return { hh_session: session, stats: { total: 5 } }
+    case 'GET /settings':
+      return { ...settings, filters, hh_session_id: session?.id ?? null }
+    case 'GET /resumes':
+      return { ok: true, items: [RESUME] }
+    case 'GET /apply/status':
+      return { state: runState }
+    case 'GET /models':
+      return { models: [{ id: 'deepseek', label: 'DeepSeek', free: true }] }
+    case 'POST /vacancies/count-preview':
+      return { ok: true, count: 12 }
+    case 'POST /apply':
+      runState = 'queued'
+      return { ok: true }
+    default:
+      return { ok: true }
+  }
+}
+
+async function openPage(address = '/platform?q=аналитик') {
+  const calls = fakeService(answer)
+  const router = createRouter({
+    history: createMemoryHistory(),
+    routes: ['/platform', '/hh-accounts', '/account/profile'].map((path) => ({ path, component: {} })),
+  })
+  await router.push(address)
+  const page = mount(Home, { attachTo: document.body, global: { plugins: [router] } })
+  await flushPromises()
+  const button = (name: string) => {
+    const found = [...document.querySelectorAll('button')].filter((each) => each.textContent.trim() === name)
+    if (!found.length) throw new Error(`no button "${name}" in: ${document.body.textContent}`)
+    return found.at(-1)!
+  }
+  return {
+    page,
+    button,
+    async press(name: string) {
+      button(name).click()
+      await flushPromises()
+    },
+    /** The requests that change something, in their order. */
+    sent: () =>
+      calls
+        .filter(({ method, path }) => method !== 'GET' && !/track|count/.test(path))
+        .map(({ method, path, body }) => ({ name: `${method} ${path.replace('/api', '')}`, body })),
+    keys: () =>
+      calls.filter(({ path }) => path === '/api/apply').map(({ headers }) => headers.get('Idempotency-Key')),
+  }
+}
+
+async function start({ press }: Awaited<ReturnType<typeof openPage>>) {
+  await press('Запустить автоотклик')
+  await press('Начать отправку откликов')
+  await vi.waitFor(() => expect(document.body.textContent).not.toContain('Запуск…'))
+}
+
+it('sends the changed filters, the resume and the start, each after the one before', async () => {
+  const home = await openPage()
+  await home.press('Обычный')
+  await start(home)
+  expect(home.sent()).toEqual([
+    { name: 'PUT /settings', body: expect.objectContaining({ search_mode: 'normal', min_match_score: -1 }) },
+    { name: 'PUT /settings', body: { selected_resume_url: RESUME.url, expected_hh_session_id: 1 } },
+    { name: 'POST /apply', body: { query: 'аналитик', target_vacancies: 10 } },
+  ])
+  expect(home.page.text()).toContain('В очереди')
+})
+
+it('repeats a start whose answer was lost under the same key, and follows it when it had arrived', async () => {
+  special['POST /apply'] = () => json({ detail: 'Сервис отдыхает' }, 503)
+  const home = await openPage()
+  await start(home)
+  expect(home.page.text()).toContain('Сервис отдыхает')
+  runState = 'running'
+  await start(home)
+  expect(home.page.text()).toContain('Остановить')
+  const [first, second] = home.keys()
+  expect([first, home.keys().length]).toEqual([second, 2])
+})
+
+it('writes nothing to an account that became active elsewhere, and shows its settings', async () => {
+  const home = await openPage()
+  await home.press('Обычный')
+  session = { id: 2, email: 'boris@example.com', is_valid: true }
+  filters = { ...freshFilters(), description_keywords: 'финтех' }
+  await start(home)
+  expect(home.sent()).toEqual([])
+  expect(home.page.text()).toContain('Аккаунт HH сменился в другом окне')
+  expect(home.page.get<HTMLInputElement>('[aria-label="Слова в описании"] input').element.value).toBe(
+    'финтех',
+  )
+})
+
+it('neither starts nor saves before the saved settings are read', async () => {
+  special['GET /settings'] = () => json({}, 500)
+  const home = await openPage()
+  expect(home.page.text()).toContain('Повтори загрузку сохранённых настроек перед запуском')
+  expect(home.button('Запустить автоотклик').disabled).toBe(true)
+  special = {}
+  await home.press('Повторить загрузку')
+  expect(home.button('Запустить автоотклик').disabled).toBe(false)
+})
+
+it('reads only the dashboard again when that alone failed, so that edits stay', async () => {
+  special['GET /dashboard'] = () => json({}, 500)
+  const home = await openPage()
+  expect(home.page.text()).not.toContain('не подключён')
+  await home.press('Широкий')
+  special = {}
+  await home.press('Обновить')
+  expect(home.button('Широкий').getAttribute('aria-pressed')).toBe('true')
+  expect(home.button('Запустить автоотклик').disabled).toBe(false)
+})
+
+const HOUR = 60 * 60_000
+it.each([
+  ['its own account', { paused_until: new Date(Date.now() + HOUR), hh_session_id: 1 }, 'Достигнут лимит'],
+  ['another account', { paused_until: new Date(Date.now() + HOUR), hh_session_id: 7 }, 'Стоп от сервера'],
+  ['a pause that is over', { paused_until: new Date(Date.now() - HOUR) }, 'Стоп от сервера'],
+])('after a limit of HH for %s says so once', async (_, refusal, text) => {
+  special['POST /apply'] = () => ({
+    ok: false,
+    error: 'hh_limit_paused',
+    message: 'Стоп от сервера',
+    ...refusal,
+  })
+  // The dashboard doesn't know of the pause yet.
+  const home = await openPage()
+  await start(home)
+  const said = ['Достигнут лимит', 'Стоп от сервера'].filter((each) => home.page.text().includes(each))
+  expect(said).toEqual([text])
+})
+
+it.each([
+  ['no query', () => {}, '/platform', 'Введи поисковый запрос выше'],
+  ['no account', () => (session = null), undefined, 'Подключи hh.ru'],
+  ['an expired session', () => (session!.is_valid = false), undefined, 'Сессия hh.ru истекла'],
+  [
+    'an empty own letter',
+    () => (settings.fixed_cover_letter = ' '),
+    undefined,
+    'Введи текст сопроводительного',
+  ],
+  [
+    'a blocked resume',
+    () => (special['GET /resumes'] = () => ({ ok: false, reason: 'blocked' })),
+    undefined,
+    'Резюме заблокировано',
+  ],
+  [
+    'two resumes without a choice',
+    () => (special['GET /resumes'] = () => ({ ok: true, items: [RESUME, { url: 'x', title: 'Y' }] })),
+    undefined,
+    'Выбери резюме',
+  ],
+])('says what keeps it from starting: %s', async (_, arrange, address, reason) => {
+  arrange()
+  const home = await openPage(address)
+  expect(home.button('Запустить автоотклик').disabled).toBe(true)
+  expect(home.page.get('footer').text()).toContain(reason)
+})
+
+it('puts the AI filter back when the server refuses, but not when only the answer was lost', async () => {
+  special['PUT /settings'] = () => ({ ok: false, error: 'Нельзя' })
+  const home = await openPage()
+  const aiFilter = home.page.get<HTMLInputElement>('input[aria-label="AI-фильтр вакансий"]')
+  await aiFilter.setValue(true)
+  await flushPromises()
+  expect([aiFilter.element.checked, home.page.text().includes('Нельзя')]).toEqual([false, true])
+  special['PUT /settings'] = ({ body }) => {
+    Object.assign(settings, body)
+    return json({}, 502)
+  }
+  await aiFilter.setValue(true)
+  await flushPromises()
+  expect(aiFilter.element.checked).toBe(true)
+})
+
+it('follows a run that is waiting for a captcha when the page opens', async () => {
+  runState = 'captcha'
+  const home = await openPage()
+  expect(home.page.text()).toContain('Проверка «я не робот»')
+})
