@@ -1,4 +1,4 @@
-import { mkdirSync, rmdirSync } from 'node:fs'
+import { mkdirSync, readFileSync, rmdirSync } from 'node:fs'
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { startTestService } from '../service/testing/callService'
 import type { AnswerHub } from './linkedin/answerHub'
@@ -168,7 +168,9 @@ it('leaves no search or run unfinished after a restart', async () => {
   const search = { query: 'бухгалтер', target_vacancies: 8, platform: 'hh' }
   await pace(first, 0)
   await first.call('POST', '/review/collect', search)
-  await first.stop()
+  await vi.waitFor(() => expect(readFileSync(first.db, 'utf8')).toContain('collecting'))
+  first.child.kill('SIGKILL')
+  await first.exit
 
   const second = await start({ db: first.db })
   expect((await second.call('GET', '/review/status')).body).toMatchObject({ state: 'failed' })

@@ -48,6 +48,8 @@ export class ReviewQueue {
       params,
     }
     user.review = review
+    // After a restart, the vacancies of the former search must not pass for the result of this one.
+    this.#sidecar.save()
     this.#sidecar.browserUse = 'review'
     const fitting = findVacancies(params, user)
       .filter((vacancy) => !user.applied.includes(vacancy.url) && !skipReason(vacancy, params, user, account))

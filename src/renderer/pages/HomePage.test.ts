@@ -73,6 +73,7 @@ describe('a load', () => {
     await settle(9000)
     expect(page.get('[role=alert]').text()).toContain('Не удалось связаться с движком приложения.')
     expect(page.text()).toContain('Приложение недоступно')
+    expect(page.find('.is-late').exists()).toBe(false)
     expect(sidecar.sent('GET /api/dashboard')).toEqual([])
     sidecar.start()
     await settle()

@@ -33,7 +33,10 @@ export function useHomeStatus() {
 
   async function readSidecar(): Promise<{ health: SidecarHealth; hhAccounts: HhAccount[] }> {
     const client = await store.init()
-    if (!client) throw new Error('no sidecar')
+    if (!client) {
+      numbersLoading.value = false
+      throw new Error('no sidecar')
+    }
     void loadNumbers()
     const [health, hhAccounts] = await Promise.all([
       client.health(),
