@@ -144,6 +144,14 @@ export class SidecarController {
     })
   }
 
+  /** Replaces a running sidecar that doesn't respond as it should. Does nothing in any other state. */
+  restart(): void {
+    if (this.state !== 'ready' || !this.child) return
+    this.info = null
+    this.publish('restarting', 'health-failure')
+    this.terminate(this.child)
+  }
+
   private attempt(starting: StartPromise): void {
     const { spawn, launch, onStderr, clock, handshakeTimeoutMs, randomToken } = this.options
     if (this.restarts === 0) this.publish('starting', 'started')
@@ -261,9 +269,7 @@ export class SidecarController {
       this.scheduleHealthCheck()
       return
     }
-    this.info = null
-    this.publish('restarting', 'health-failure')
-    this.terminate(child)
+    this.restart()
   }
 
   private async isHealthy(fetcher: typeof fetch, { port, token }: SidecarInfo): Promise<boolean> {

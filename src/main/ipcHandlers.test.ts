@@ -19,6 +19,7 @@ function setUp() {
     resumeStore,
     pickResumeFile,
     accountOwner: { confirmedOwner, setToken: vi.fn(), clearToken: vi.fn() },
+    checkSignOut: vi.fn(),
     tokenStore: { get: vi.fn() },
     deviceLogin: { start: vi.fn(), cancel: vi.fn() },
     deviceLoginEvents: { take: () => null },

@@ -20,6 +20,8 @@ export interface IpcDependencies {
   sidecar: Pick<SidecarController, 'info' | 'state'>
   tokenStore: Pick<TokenStore, 'get'>
   accountOwner: Pick<VerifiedAccountOwner, 'setToken' | 'clearToken' | 'confirmedOwner'>
+  /** Makes sure that the sidecar is signed out too. */
+  checkSignOut: () => Promise<void>
   deviceLogin: Pick<DeviceLoginController, 'start' | 'cancel'>
   deviceLoginEvents: Pick<DeviceLoginEventBuffer, 'take'>
   resumeStore: Pick<ResumeStore, 'getStatus' | 'set' | 'clear'>
@@ -43,7 +45,10 @@ export function registerIpcHandlers(dependencies: IpcDependencies): void {
     },
     getToken: () => tokenStore.get(),
     setToken: (jwt, expectedToken) => accountOwner.setToken(jwt, expectedToken),
-    clearToken: () => accountOwner.clearToken(),
+    clearToken() {
+      void dependencies.checkSignOut()
+      return accountOwner.clearToken()
+    },
     openExternal: (url) =>
       openExternalSafe(url, { allow: WEB_ONLY, open: (safe) => shell.openExternal(safe) }),
 

@@ -41,6 +41,24 @@ export function createSidecarTokenClear(getInfo: GetInfo, http: typeof fetch) {
   }
 }
 
+/**
+ * Returns a function for the end of a sign-out. A sidecar that hung while the window signed it out would go on applying
+ * for the user who has left, so it is replaced by a new one, which has no token.
+ */
+export function createSignOutCheck(getInfo: GetInfo, http: typeof fetch, restart: () => void) {
+  return async (): Promise<void> => {
+    const info = getInfo()
+    if (!info) return
+    const response = await http(tokenAddress(info), {
+      method: 'DELETE',
+      headers: { 'X-Local-Token': info.token },
+      // Short: whoever signs in right after that must not lose the new token.
+      signal: AbortSignal.timeout(1000),
+    }).catch(() => null)
+    if (!response?.ok) restart()
+  }
+}
+
 function tokenAddress({ port }: SidecarInfo): string {
   return `http://127.0.0.1:${port}/auth/token`
 }

@@ -15,6 +15,7 @@ import { SidecarController } from './SidecarController'
 import { createSidecarEventHandler } from './sidecarEventHandler'
 import { SidecarLogWriter } from './SidecarLogWriter'
 import { sidecarExecutable, spawnDetached, taskkillPath } from './sidecarProcess'
+import { createSignOutCheck } from './sidecarToken'
 import { createShowNotification } from './taskNotifications'
 import { createTokenOwnerValidator } from './tokenOwner'
 import { TokenStore } from './TokenStore'
@@ -151,6 +152,11 @@ export async function startHost({ shell, indexFile, env }: HostOptions): Promise
       sidecar: controller,
       tokenStore,
       accountOwner,
+      checkSignOut: createSignOutCheck(
+        () => controller.info,
+        fetch,
+        () => controller.restart(),
+      ),
       deviceLogin: deviceLogin.controller,
       deviceLoginEvents: deviceLogin.buffer,
       resumeStore,
