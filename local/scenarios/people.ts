@@ -86,7 +86,7 @@ export const RADARS: RadarSeed[] = [
     mode: 'notify',
     run_hour: 15,
     is_active: false,
-    filters: { area_codes: '40,13' },
+    filters: { area_codes: '40,16' },
   },
 ]
 

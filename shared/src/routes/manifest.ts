@@ -145,7 +145,7 @@ export const SHARED_ROUTES: readonly SharedRoute[] = [
   {
     path: '/radars',
     apps: APPS,
-    component: plannedPage(() => t('Запуски')),
+    component: () => import('@shared/pages/Radars.vue'),
     meta: { section: 'run', wide: true },
   },
   { path: '/schedule', apps: APPS, redirect: '/radars' },

@@ -1,0 +1,109 @@
+import { computed, reactive, ref } from 'vue'
+import { api } from '@shared/api'
+import { useToast } from '@shared/composables/useToast'
+import { HH_SITE } from '@shared/constants/siteNames'
+import { t } from '@shared/i18n'
+import { apiErrorCode, operationErrorText } from '@shared/lib/apiErrors'
+import {
+  applyActive,
+  applyStatus,
+  applyStatusStale,
+  recordApplyQueued,
+  refreshApplyStatusNow,
+} from '@shared/lib/applyStatusStore'
+import { type Words, wordsOf } from '@shared/utils/wordsOf'
+
+const REFUSALS: Words = {
+  already_active: () => t('Автоотклик уже запущен или в очереди — дождись завершения.'),
+  no_session: () => t('Сессия {p0} нужна для откликов — войди в аккаунт {p0}.', { p0: HH_SITE }),
+  not_found: () => t('Запуск не найден — обнови страницу.'),
+  not_apply_radar: () => t('Это подборка вакансий, откликами она не занимается.'),
+}
+
+/** Starts radars now, and tells how the run on the server stands: an HH account has one at a time. */
+export function useRadarRun() {
+  const toast = useToast()
+  const starting = ref<number | null>(null)
+  const checks = ref(0)
+  const checking = computed(() => checks.value > 0)
+
+  /** Returns true when the server has answered. */
+  async function check(): Promise<boolean> {
+    checks.value++
+    const fresh = await refreshApplyStatusNow()
+    checks.value--
+    return fresh
+  }
+
+  async function start(id: number): Promise<void> {
+    if (starting.value !== null) return
+    starting.value = id
+    try {
+      await tryToStart(id)
+    } catch {
+      // Perhaps the server has started it, and only the answer was lost.
+      if ((await check()) && applyActive.value) tellAccepted()
+      else toast.error(t('Не удалось запустить.'))
+    } finally {
+      starting.value = null
+    }
+  }
+
+  async function tryToStart(id: number): Promise<void> {
+    if (!(await check())) {
+      toast.error(t('Не удалось проверить текущий запуск. Повтори проверку статуса.'))
+      return
+    }
+    if (applyActive.value) {
+      toast.error(wordsOf(REFUSALS, 'already_active') ?? '')
+      return
+    }
+    const answer = await api.runRadarNow(id)
+    if (answer.ok) {
+      recordApplyQueued()
+      await check()
+      tellAccepted()
+      return
+    }
+    const code = apiErrorCode(answer)
+    if (code === 'operation_in_progress' || code === 'already_active') await check()
+    if (code === 'operation_in_progress') {
+      const text = t('Запуск, возможно, уже принят — проверяем статус.')
+      toast.info(operationErrorText(code, { [code]: text }) ?? text)
+      return
+    }
+    toast.error(wordsOf(REFUSALS, code ?? '') ?? (answer.message || t('Не удалось запустить.')))
+  }
+
+  const tellAccepted = () => toast.success(t('Запуск принят — статус виден на этой странице.'))
+
+  const title = computed(() => {
+    const state = applyStatus.value?.state
+    if (applyActive.value) {
+      if (state === 'queued') return t('Запуск аккаунта в очереди')
+      return state === 'captcha' ? t('Запуск аккаунта ждёт проверки') : t('Идёт запуск аккаунта')
+    }
+    if (checking.value) return t('Проверяем статус запуска')
+    if (applyStatusStale.value) return t('Не удалось проверить статус запуска')
+    return state === 'unknown' ? t('Активный запуск не найден') : t('Последний запуск аккаунта завершён')
+  })
+
+  /** The label of a radar's button. */
+  function buttonLabel(id: number): string {
+    if (starting.value === id) return t('Запускаю…')
+    if (applyActive.value) {
+      return applyStatus.value?.state === 'queued' ? t('Есть запуск в очереди') : t('Уже идёт запуск')
+    }
+    return checking.value ? t('Проверяем статус…') : t('Запустить сейчас')
+  }
+
+  return reactive({
+    starting,
+    checking,
+    blocked: computed(() => starting.value !== null || applyActive.value || checking.value),
+    title,
+    buttonLabel,
+    check,
+    start,
+  })
+}
