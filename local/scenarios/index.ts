@@ -5,7 +5,7 @@ import { everyday } from './default'
 import { empty } from './empty'
 import { first } from './first'
 import type { Scenario } from './Scenario'
-import { serverCaptcha, serverQueue, serverRun } from './serverRuns'
+import { serverCaptcha, serverQueue, serverRun, serverSpent } from './serverRuns'
 import { staleChoices } from './staleChoices'
 
 const SCENARIOS: Record<string, Scenario> = {
@@ -19,6 +19,7 @@ const SCENARIOS: Record<string, Scenario> = {
   'server-run': serverRun,
   'server-queue': serverQueue,
   'server-captcha': serverCaptcha,
+  'server-spent': serverSpent,
 }
 
 /** Returns the scenario with that name, or throws an error that lists all names. */

@@ -99,6 +99,7 @@ export const ANNA: PersonSeed = {
   settings: { display_name: 'Анна Соколова', gender: 'female', ignore_ai_cover_letter_filter: false },
   hhAccounts: [MAIN_ACCOUNT],
   radars: RADARS,
+  run: { query: 'аналитик данных', target: 20, endedMinutesAgo: 190 },
   chatReplies: { enabled: true, maxMessages: 5, prompt: 'Коротко и на «вы»' },
   boost: { enabled: true, hours: null, lastAt: Date.now() - 3 * HOUR_MS },
   usedElsewhere: { hh: 0, linkedin: 3, avito: 7 },

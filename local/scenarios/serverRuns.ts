@@ -1,6 +1,6 @@
 import type { RunSeed } from '../service/runs/ServerRun'
 import { everyday } from './default'
-import { ANNA, NEWCOMER } from './people'
+import { ANNA, MAIN_ACCOUNT, NEWCOMER } from './people'
 import type { Scenario } from './Scenario'
 
 const withRun = (run: RunSeed): Scenario => ({
@@ -22,3 +22,17 @@ export const serverCaptcha = withRun({
   queue: 0,
   captcha: true,
 })
+
+/** A server run that soon uses up the account's applications of the day. */
+export const serverSpent: Scenario = {
+  ...everyday,
+  service: {
+    people: [
+      {
+        ...ANNA,
+        hhAccounts: [{ ...MAIN_ACCOUNT, used: 197 }],
+        run: { query: 'аналитик данных', target: 20 },
+      },
+    ],
+  },
+}

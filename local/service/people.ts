@@ -38,6 +38,8 @@ export interface Person extends Profile {
   feed: PersonalFeed
   /** The latest server run, active or finished. */
   run: ServerRun | null
+  /** The dashboard's summary of the run before `run`. */
+  earlierReport: ReturnType<ServerRun['report']>
   /** The HH sign-in in progress. */
   hhLogin: HhLogin | null
 }
@@ -79,6 +81,7 @@ function createPerson(
     radars: seededRadars(radars ?? [], accounts.all, clock.now()),
     feed: structuredClone(FRESH_FEED),
     run: run && accounts.active ? new ServerRun(clock, accounts.active, run) : null,
+    earlierReport: null,
     hhLogin: null,
   }
 }

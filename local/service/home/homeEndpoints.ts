@@ -30,6 +30,8 @@ function counts({ funnel, daily, skipped, error }: Activity) {
 }
 
 function dashboard(person: Person, clock: Clock) {
+  // Also adds a run that has just ended to the account's statistics.
+  const report = person.run?.report() ?? person.earlierReport
   const account = person.hhAccounts.active
   const activity = withSent(account?.activity ?? NO_ACTIVITY, person.sentApplications, clock)
   const day = (index: number) =>
@@ -42,7 +44,7 @@ function dashboard(person: Person, clock: Clock) {
       is_valid: account.valid,
       ...accountLimits(account, clock),
     },
-    last_apply_report: person.run?.report() ?? null,
+    last_apply_report: report,
     daily: activity.daily.some(Boolean)
       ? activity.daily.map((count, index) => ({ date: day(index), count }))
       : [],

@@ -55,7 +55,7 @@ it('runs radars at their minute: one applies, the next waits for it, a selection
   const run = async () => (await service.call('GET /api/apply/status')).body
 
   await atMinute(19)
-  expect(await run()).toMatchObject({ state: 'unknown' })
+  expect(await run()).toMatchObject({ state: 'done' })
   await atMinute(21)
   expect(await run()).toMatchObject({ state: 'queued' })
   expect(await radar(second)).toMatchObject({ last_run_outcome: 'busy' })

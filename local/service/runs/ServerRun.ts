@@ -1,6 +1,8 @@
 import type { HhAccount } from '../accounts/HhAccounts'
 import type { Clock } from '../clock'
 import { Captcha } from '../pictures/Captcha'
+import { CANCELLED, CAPTCHA_IGNORED, plannedEnding, type RunEnding, SPENT } from './runEndings'
+import { countOutcomes, recordRun, VACANCIES, vacanciesWithinBudget } from './runStats'
 
 export interface RunSeed {
   query: string
@@ -11,6 +13,8 @@ export interface RunSeed {
   captcha?: boolean
   /** How many vacancies are already processed when the service starts. */
   processed?: number
+  /** It ended this long before the service starts. The account's statistics already contain it. */
+  endedMinutesAgo?: number
 }
 
 const PLACE_MS = 4000
@@ -18,18 +22,6 @@ const VACANCY_MS = 2500
 const CAPTCHA_LIFE_MS = 60_000
 /** How long a captcha waits after the window has last asked for it. */
 const UNSEEN_MS = 4 * 60_000
-
-const VACANCIES = [
-  'Ведущий аналитик данных, «Синий Кит»',
-  'Продуктовый аналитик, «Тёплый Стек»',
-  'Аналитик данных в команду логистики, «Северная Почта»',
-  'BI-разработчик, «Радуга Данных»',
-  'Старший аналитик клиентского опыта и исследований рынка, «Объединённая розничная компания»',
-  'Аналитик DWH, «Банк Маяк»',
-  'Системный аналитик, «Клевер Софт»',
-]
-
-type EndState = 'done' | 'cancelled' | 'failed'
 
 /** A simulated run on the server. It has no timers: each call works out from the clock how far it is. */
 export class ServerRun {
@@ -41,7 +33,9 @@ export class ServerRun {
   #captchaAttempt = 0
   #captchaRejected = false
   #captchaDue: boolean
-  #ended: { state: EndState; at: number; processed: number } | null = null
+  #ended: { ending: RunEnding; at: number; processed: number } | null = null
+  /** How it ends unless the user stops it, and after how many vacancies. */
+  readonly #plan: { ending: RunEnding; processed: number }
 
   constructor(
     private readonly clock: Clock,
@@ -51,6 +45,12 @@ export class ServerRun {
     this.accountId = account.id
     this.#startedAt = clock.now() + (seed.queue ?? 1) * PLACE_MS - (seed.processed ?? 0) * VACANCY_MS
     this.#captchaDue = seed.captcha ?? /капч/i.test(seed.query)
+    const { ending, share } = plannedEnding(account, seed.query)
+    const planned = Math.ceil(seed.target * share)
+    const allowed = vacanciesWithinBudget(account.used, seed.target)
+    this.#plan = allowed < planned ? { ending: SPENT, processed: allowed } : { ending, processed: planned }
+    if (seed.endedMinutesAgo !== undefined)
+      this.#ended = { ...this.#plan, at: clock.now() - seed.endedMinutesAgo * 60_000 }
   }
 
   get alive(): boolean {
@@ -59,7 +59,7 @@ export class ServerRun {
   }
 
   cancel(): void {
-    if (this.alive) this.#end('cancelled', this.clock.now(), this.#processedAt(this.clock.now()))
+    if (this.alive) this.#end(CANCELLED, this.clock.now(), this.#processedAt(this.clock.now()))
   }
 
   status() {
@@ -82,7 +82,7 @@ export class ServerRun {
     const processed = this.#ended?.processed ?? this.#processedAt(now)
     return {
       ...common,
-      state: this.#ended?.state ?? (this.#captcha ? 'captcha' : 'running'),
+      state: this.#ended?.ending.state ?? (this.#captcha ? 'captcha' : 'running'),
       progress: Math.round((processed / this.seed.target) * 100),
       message: this.#message(processed),
       stats: this.#stats(processed),
@@ -94,19 +94,21 @@ export class ServerRun {
   /** The dashboard's summary of the run, or null while it is active. */
   report() {
     if (this.alive || !this.#ended) return null
-    const { state, at, processed } = this.#ended
+    const { ending, at, processed } = this.#ended
+    const { ai_filter, skipped } = countOutcomes(processed)
     const stats = this.#stats(processed)
-    const skipped = processed - stats.applied - stats.error
+    const strict = this.account.filters.min_match_score !== null
+    const reasons = { ai_filter, [strict ? 'match_score_below_threshold' : 'questions']: skipped }
     return {
       hh_session_id: this.accountId,
       finished_at: new Date(at).toISOString(),
-      state,
-      message: this.#message(processed),
+      state: ending.state,
+      message: ending.message,
       stats: {
         ...stats,
-        skipped,
-        stop_reason: state === 'done' ? 'target_reached' : null,
-        skip_reasons: skipped ? { ai_filter: stats.filtered_ai, questions: skipped - stats.filtered_ai } : {},
+        skipped: ai_filter + skipped,
+        stop_reason: ending.stopReason ?? null,
+        skip_reasons: Object.fromEntries(Object.entries(reasons).filter(([, count]) => count)),
         error_reasons: stats.error ? { timeout: stats.error } : {},
       },
     }
@@ -143,7 +145,7 @@ export class ServerRun {
     if (this.#ended) return
     const now = this.clock.now()
     if (this.#captcha) {
-      if (now > this.#captchaSeen + UNSEEN_MS) this.#end('failed', now, this.#processedAt(now))
+      if (now > this.#captchaSeen + UNSEEN_MS) this.#end(CAPTCHA_IGNORED, now, this.#processedAt(now))
       return
     }
     const half = Math.ceil(this.seed.target / 2)
@@ -155,8 +157,9 @@ export class ServerRun {
       this.#captchaAttempt++
       return
     }
-    const finish = this.#startedAt + this.seed.target * VACANCY_MS
-    if (now >= finish) this.#end('done', finish, this.seed.target)
+    const { ending, processed } = this.#plan
+    const finish = this.#startedAt + processed * VACANCY_MS
+    if (now >= finish) this.#end(ending, finish, processed)
   }
 
   #processedAt(now: number): number {
@@ -164,34 +167,34 @@ export class ServerRun {
     return Math.min(this.seed.target, Math.max(0, Math.floor(worked / VACANCY_MS)))
   }
 
-  #end(state: EndState, at: number, processed: number): void {
-    this.#ended = { state, at, processed }
+  #end(ending: RunEnding, at: number, processed: number): void {
+    this.#ended = { ending, at, processed }
     this.#captcha = null
-    this.account.used += this.#stats(processed).applied
+    recordRun(this.account, processed)
+    ending.changes?.(this.account, at)
   }
 
   #stats(processed: number) {
-    const filtered = Math.floor(processed / 6)
-    const error = Math.floor(processed / 15)
+    const { applied, ai_filter, error } = countOutcomes(processed)
+    const { resumes, selectedResume } = this.account
     return {
-      applied: processed - filtered - error - Math.floor(processed / 10),
+      applied,
       error,
       processed_vacancies: processed,
       target_vacancies: this.seed.target,
-      filtered_ai: filtered,
-      fallback_letter_applied: 0,
+      filtered_ai: ai_filter,
+      fallback_letter_applied: Math.floor(applied / 12),
       unscored_applied: 0,
-      resume_title: this.account.resumes[0]?.title ?? null,
+      resume_title: (resumes.find(({ url }) => url === selectedResume) ?? resumes[0])?.title ?? null,
     }
   }
 
   #message(processed: number): string {
-    if (this.#ended?.state === 'done') return 'Автоотклик завершен'
-    if (this.#ended?.state === 'cancelled') return 'Остановлен пользователем'
-    if (this.#ended) return 'Капчу никто не ввёл, и запуск остановился'
+    if (this.#ended) return this.#ended.ending.message
     if (this.#captcha) return 'HH просит ввести символы с картинки'
-    return processed
-      ? `Отклик отправлен: ${VACANCIES[processed % VACANCIES.length]}`
+    const vacancy = VACANCIES[processed % VACANCIES.length]
+    return processed && vacancy
+      ? `Отклик отправлен: ${vacancy.title}, «${vacancy.employer}»`
       : `Ищем вакансии: ${this.seed.query}`
   }
 }

@@ -1,6 +1,12 @@
 import { afterEach, expect, it } from 'vitest'
 import { startTestService, type TestService } from '../testing/callService'
 
+interface Dashboard {
+  last_apply_report: { state: string; stats: { applied: number } }
+  stats: { applied: number }
+  hh_session: { apply_budget: { used: number } }
+}
+
 let service: TestService
 afterEach(() => service.close())
 
@@ -39,4 +45,39 @@ it('queues a run, stops it for a captcha until that is read, and reports how it 
     state: 'done',
     stats: { stop_reason: 'target_reached' },
   })
+})
+
+it.each([
+  ['аналитик', 'done', 'target_reached'],
+  ['редкая работа', 'done', 'end_of_listing'],
+  ['ошибка', 'error', 'search_error'],
+  ['лимит', 'hh_limit_paused', null],
+  ['сессия', 'session_expired', null],
+])('ends the run "%s" with %s, and reports it with its numbers', async (query, state, stopReason) => {
+  service = await startTestService()
+  const numbers = async () => (await service.call('GET /api/dashboard')).body as unknown as Dashboard
+  const before = await numbers()
+  await service.call('POST /api/apply', { query, target_vacancies: 12 }, { 'Idempotency-Key': 'the-start' })
+  // Until the run has ended, the report is that of the run before.
+  expect((await numbers()).last_apply_report).toEqual(before.last_apply_report)
+  await later(5)
+  expect(await status()).toMatchObject({ state })
+  const { last_apply_report: report, stats, hh_session: account } = await numbers()
+  expect(report).toMatchObject({ state, stats: { stop_reason: stopReason } })
+  expect(stats.applied - before.stats.applied).toBe(report.stats.applied)
+  expect(account.apply_budget.used - before.hh_session.apply_budget.used).toBe(report.stats.applied)
+
+  const again = { query: 'аналитик', target_vacancies: 12 }
+  const { body } = await service.call('POST /api/apply', again, { 'Idempotency-Key': 'the-second' })
+  const refusal = ['hh_limit_paused', 'session_expired'].find((code) => code === state)
+  expect([body.ok, body.error]).toEqual([!refusal, refusal])
+})
+
+it('stops a run when the account has sent its 200 applications, and starts no other', async () => {
+  service = await startTestService('server-spent')
+  await later(5)
+  expect(await status()).toMatchObject({ state: 'daily_limit', stats: { applied: 3 } })
+  const start = { query: 'аналитик', target_vacancies: 12 }
+  const { body } = await service.call('POST /api/apply', start, { 'Idempotency-Key': 'the-start' })
+  expect(body).toMatchObject({ ok: false, error: 'daily_limit' })
 })

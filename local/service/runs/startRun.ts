@@ -1,4 +1,4 @@
-import type { HhAccount } from '../accounts/HhAccounts'
+import { ACCOUNT_BUDGET, type HhAccount } from '../accounts/HhAccounts'
 import type { Clock } from '../clock'
 import type { Person } from '../people'
 import { type RunSeed, ServerRun } from './ServerRun'
@@ -22,6 +22,11 @@ export function startRun(
     }
   }
   if (person.run?.alive) return { ok: false, error: 'already_active', message: 'Автоотклик уже идёт.' }
+  if (account.used >= ACCOUNT_BUDGET) {
+    const message = `Лимит Zelvora на этом аккаунте исчерпан: ${ACCOUNT_BUDGET} откликов за 24 часа.`
+    return { ok: false, error: 'daily_limit', message }
+  }
+  person.earlierReport = person.run?.report() ?? person.earlierReport
   person.run = new ServerRun(clock, account, seed)
   return { ok: true }
 }

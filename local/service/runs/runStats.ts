@@ -1,0 +1,58 @@
+import { ACCOUNT_BUDGET, type HhAccount } from '../accounts/HhAccounts'
+
+export const VACANCIES = [
+  { title: 'Ведущий аналитик данных', employer: 'Синий Кит' },
+  { title: 'Продуктовый аналитик', employer: 'Тёплый Стек' },
+  { title: 'Аналитик данных в команду логистики', employer: 'Северная Почта' },
+  { title: 'BI-разработчик', employer: 'Радуга Данных' },
+  {
+    title: 'Старший аналитик клиентского опыта и исследований рынка',
+    employer: 'Объединённая розничная компания',
+  },
+  { title: 'Аналитик DWH', employer: 'Банк Маяк' },
+  { title: 'Системный аналитик', employer: 'Клевер Софт' },
+]
+
+/** What becomes of a run's vacancy with this number, counted from 1. */
+function outcomeOf(number: number): 'applied' | 'ai_filter' | 'skipped' | 'error' {
+  if (number % 15 === 0) return 'error'
+  if (number % 6 === 0) return 'ai_filter'
+  return number % 10 === 0 ? 'skipped' : 'applied'
+}
+
+/** Counts what became of a run's first vacancies. */
+export function countOutcomes(processed: number) {
+  const counts = { applied: 0, ai_filter: 0, skipped: 0, error: 0 }
+  for (let number = 1; number <= processed; number++) counts[outcomeOf(number)]++
+  return counts
+}
+
+/** After how many vacancies the account has sent as many applications as it may. */
+export function vacanciesWithinBudget(used: number, target: number): number {
+  let left = ACCOUNT_BUDGET - used
+  let number = 0
+  while (number < target && left > 0) if (outcomeOf(++number) === 'applied') left--
+  return number
+}
+
+/** Adds the result of a run to the account's statistics. */
+export function recordRun(account: HhAccount, processed: number): void {
+  const { applied, ai_filter, skipped, error } = countOutcomes(processed)
+  const { daily, funnel, employers, ...totals } = account.activity
+  const counts = new Map(employers.map(({ name, count }) => [name, count]))
+  for (let number = 1; number <= processed; number++) {
+    const name = VACANCIES[number % VACANCIES.length]?.employer
+    if (name && outcomeOf(number) === 'applied') counts.set(name, (counts.get(name) ?? 0) + 1)
+  }
+  account.used += applied
+  account.activity = {
+    daily: [...daily.slice(0, -1), (daily.at(-1) ?? 0) + applied],
+    funnel: { ...funnel, sent: funnel.sent + applied },
+    skipped: totals.skipped + ai_filter + skipped,
+    error: totals.error + error,
+    employers: [...counts]
+      .map(([name, count]) => ({ name, count }))
+      .sort((one, other) => other.count - one.count)
+      .slice(0, 5),
+  }
+}
