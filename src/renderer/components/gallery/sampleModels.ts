@@ -32,6 +32,7 @@ const ANSWERS = {
   'base models only': () => Response.json({ ...catalog, models: models.slice(0, 2) }),
   'own provider': () =>
     Response.json({ ...catalog, user_provider: { model: 'qwen3-235b', features: ['*'] } }),
+  'provider not checked': () => Response.json({ ...catalog, user_provider_unavailable: true }),
   slow: () => new Promise<Response>((answer) => setTimeout(() => answer(Response.json(catalog)), 5000)),
   failing: () => Response.json({ detail: 'down' }, { status: 500 }),
 }
