@@ -131,6 +131,8 @@ it('bears mistypes, Enter and double clicks', async () => {
   await button('Код на телефон').click()
   for (const key of [...'916123x', 'Backspace', ...'4567']) await page.keyboard.press(key)
   expect(await page.getByLabel('Номер телефона').inputValue()).toBe('(916) 123-45-67')
+  for (const key of ['ArrowLeft', 'ArrowLeft', 'Backspace', '0']) await page.keyboard.press(key)
+  expect(await page.getByLabel('Номер телефона').inputValue()).toBe('(916) 123-40-67')
 
   await account('Основной').getByRole('button', { name: 'Переименовать аккаунт' }).click()
   await page.keyboard.type('Первый')
