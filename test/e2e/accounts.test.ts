@@ -137,7 +137,7 @@ it('bears mistypes, Enter and double clicks', async () => {
   await account('Основной').getByRole('button', { name: 'Переименовать аккаунт' }).click()
   await page.keyboard.type('Первый')
   await page.keyboard.press('Enter')
-  await account('Первый').waitFor()
+  await page.getByText('Первый', { exact: true }).waitFor()
   expect(await page.getByLabel('Название аккаунта').count()).toBe(0)
 
   await account('Аналитика').getByRole('button', { name: 'Переименовать аккаунт' }).click()
