@@ -26,6 +26,8 @@ export const QUIET_ACCOUNT: HhAccountSeed = {
 export const MAIN_ACCOUNT: HhAccountSeed = {
   ...QUIET_ACCOUNT,
   used: 34,
+  letterWishes:
+    'Пиши от первого лица, без официоза, не длиннее восьми предложений.\nУпоминай, что готова выйти через две недели.\nНе используй слово «эксперт».',
   filters: {
     salary_min: 220_000,
     exclude_keywords: 'стажёр,junior,продажи',
@@ -95,11 +97,23 @@ export const ANNA: PersonSeed = {
   email: 'anna.sokolova@example.com',
   username: 'Анна Соколова',
   telegramId: 512_874_103,
+  telegramName: 'anna_sokolova_data',
   introDone: true,
   settings: { display_name: 'Анна Соколова', gender: 'female', ignore_ai_cover_letter_filter: false },
   hhAccounts: [MAIN_ACCOUNT],
   radars: RADARS,
   run: { query: 'аналитик данных', target: 20, endedMinutesAgo: 190 },
+  checklist: [
+    'v2_photo',
+    'v2_target_role',
+    'v2_location',
+    'v2_work_permit',
+    'v2_experience',
+    'v2_job_titles',
+    'v2_languages',
+    'v2_education',
+    'v2_search_plan',
+  ],
   chatReplies: { enabled: true, maxMessages: 5, prompt: 'Коротко и на «вы»' },
   boost: { enabled: true, hours: null, lastAt: Date.now() - 3 * HOUR_MS },
   usedElsewhere: { hh: 0, linkedin: 3, avito: 7 },

@@ -9,6 +9,7 @@ import type { Endpoint } from './http/endpoint'
 import { identityEndpoints } from './identity/identityEndpoints'
 import { radarEndpoints } from './radars/radarEndpoints'
 import { savedQueryEndpoints } from './radars/savedQueries'
+import { checklistEndpoints } from './resume/checklistEndpoints'
 import { runEndpoints } from './runs/runEndpoints'
 import type { Service } from './Service'
 import { areaEndpoints } from './settings/areas'
@@ -41,6 +42,7 @@ export const apiEndpoints = (service: Service): Endpoint[] => [
   ...homeEndpoints(service.clock),
   ...sentApplicationEndpoints(),
   ...writingEndpoints(service.clock),
+  ...checklistEndpoints(),
   ...recommendationEndpoints(service.market, service.clock),
   ...feedEndpoints(service.market, service.clock),
 ]

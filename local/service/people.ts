@@ -14,12 +14,16 @@ interface Profile {
   username: string | null
   email: string | null
   telegramId: number | null
+  /** The user name in Telegram, which not everybody has. */
+  telegramName: string | null
   linkedProviders: string[]
   /** Whether the user has finished the desktop introduction. */
   introDone: boolean
   notifications: { schedule_complete: boolean; new_vacancies: boolean }
   ownProvider: OwnProvider | null
   chatReplies: ChatReplies
+  /** Ids of the ticked criteria of the resume checklist. */
+  checklist: string[]
   /** Raising the resume in HH's search: whether it is automatic, at which UTC hours, and the time of the last one. */
   boost: { enabled: boolean; hours: number[] | null; lastAt: number | null }
   /** Today's applications that belong to no HH account of the service, by job board. */
@@ -66,11 +70,13 @@ function createPerson(
     username: null,
     email: null,
     telegramId: null,
+    telegramName: null,
     linkedProviders: ['yandex'],
     introDone: false,
     notifications: { schedule_complete: true, new_vacancies: true },
     ownProvider: null,
     chatReplies: { ...FRESH_CHAT_REPLIES },
+    checklist: [],
     boost: { enabled: false, hours: null, lastAt: null },
     usedElsewhere: { hh: 0, linkedin: 0, avito: 0 },
     sentApplications: [],

@@ -47,6 +47,8 @@ export interface HhAccount {
   resumesBlocked: boolean
   selectedResume: string | null
   filters: Filters
+  /** What the AI should heed in letters; null until the user has written something for this account. */
+  letterWishes: string | null
   blacklist: { id: number; company_name: string }[]
   activity: Activity
 }
@@ -102,6 +104,7 @@ export class HhAccounts {
       resumes: [],
       resumesBlocked: false,
       selectedResume: null,
+      letterWishes: null,
       activity: NO_ACTIVITY,
       ...seed,
       filters: { ...FRESH_FILTERS, ...filters },

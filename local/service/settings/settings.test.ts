@@ -7,13 +7,18 @@ afterEach(() => service.close())
 const save = async (changes: object) => (await service.call('PUT /api/settings', changes)).body
 const read = async () => (await service.call('GET /api/settings')).body
 
-it('keeps filters and resume per HH account, and the letter for the user', async () => {
+it('keeps filters, wishes and resume per HH account, and the letter for the user', async () => {
   service = await startTestService('accounts')
   const before = await read()
   const [first, second] = (await service.call('GET /api/hh/sessions')).body.items as { id: number }[]
   const resume = 'https://hh.ru/resume/1b77e09cff0b7e32'
   expect(
-    await save({ salary_min: 300_000, selected_resume_url: resume, fixed_cover_letter: 'Привет!' }),
+    await save({
+      salary_min: 300_000,
+      selected_resume_url: resume,
+      cover_letter_prompt: 'Коротко',
+      fixed_cover_letter: 'Привет!',
+    }),
   ).toEqual({
     ok: true,
   })
@@ -23,6 +28,7 @@ it('keeps filters and resume per HH account, and the letter for the user', async
     hh_session_id: second?.id,
     filters: { salary_min: null, min_match_score: null },
     selected_resume_url: null,
+    cover_letter_prompt: '',
     fixed_cover_letter: 'Привет!',
   })
   expect(await save({ selected_resume_url: resume, expected_hh_session_id: first?.id })).toMatchObject({
@@ -30,7 +36,11 @@ it('keeps filters and resume per HH account, and the letter for the user', async
   })
 
   await service.call(`PUT /api/hh/sessions/${first?.id}/activate`)
-  expect(await read()).toMatchObject({ filters: { salary_min: 300_000 }, selected_resume_url: resume })
+  expect(await read()).toMatchObject({
+    filters: { salary_min: 300_000 },
+    selected_resume_url: resume,
+    cover_letter_prompt: 'Коротко',
+  })
   await save({ selected_resume_url: '', fixed_cover_letter: '', min_match_score: -1 })
   expect(await read()).toMatchObject({ selected_resume_url: null, fixed_cover_letter: null })
   expect(before.hh_session_id).toBe(first?.id)

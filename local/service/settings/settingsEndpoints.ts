@@ -37,7 +37,6 @@ const PERSON_FIELDS = {
   llm_model: optional(nullable(text({ max: 100 }))),
   use_cover_letter: yesOrNo(),
   fixed_cover_letter: letter(),
-  cover_letter_prompt: letter(),
   cover_letter_language: optional(text({ min: 2, max: 2 })),
   answer_employer_questions: yesOrNo(),
   ignore_ai_cover_letter_filter: yesOrNo(),
@@ -47,7 +46,9 @@ const PERSON_FIELDS = {
   gender: optional(nullable(oneOf('male', 'female', ''))),
 }
 
-const RESUME_FIELDS = {
+/** Kept for each HH account, besides the filters. */
+const ACCOUNT_FIELDS = {
+  cover_letter_prompt: letter(),
   selected_resume_url: optional(nullable(text({ max: 500 }))),
   expected_hh_session_id: optional(whole(1)),
 }
@@ -69,6 +70,12 @@ function pick<T extends object>(body: object, fields: T): Partial<Record<keyof T
   >
 }
 
+/** Wishes for letters belong to the active HH account, if there is one. */
+function saveLetterWishes({ settings, hhAccounts: { active } }: Person, wishes: string): void {
+  if (active) active.letterWishes = wishes
+  else settings.cover_letter_prompt = wishes
+}
+
 /** Saves the user's own settings. Returns a refusal when a model is unknown; the other keys are saved all the same. */
 function savePersonSettings(person: Person, changes: Partial<PersonSettings>): Refused | null {
   const saved = { ...changes }
@@ -81,7 +88,7 @@ function savePersonSettings(person: Person, changes: Partial<PersonSettings>): R
     delete saved[key]
     refused = refusal('unknown_model', 'Этой модели больше нет. Выбери другую.')
   }
-  for (const key of ['cover_letter_prompt', 'roast_prompt', 'display_name', 'gender'] as const) {
+  for (const key of ['roast_prompt', 'display_name', 'gender'] as const) {
     if (saved[key] === null) saved[key] = ''
   }
   Object.assign(person.settings, saved)
@@ -113,12 +120,14 @@ function saveResume({ hhAccounts }: Person, url: string | null, expectedAccount?
   return null
 }
 
-/** The settings. Filters and the chosen resume belong to the active HH account, the rest to the user. */
+/** The settings. Filters, wishes for letters and the chosen resume belong to the active HH account, others to the user. */
 export function settingsEndpoints(): Endpoint[] {
   return [
     endpoint('GET /settings', {
-      answer: (_, { settings, hhAccounts: { active } }) => ({
+      answer: (_, { settings, hhAccounts: { active }, email, telegramId, telegramName }) => ({
         ...settings,
+        cover_letter_prompt: active?.letterWishes ?? settings.cover_letter_prompt,
+        profile_contact: { telegram: telegramId === null ? null : telegramName, email },
         filters: active?.filters ?? FRESH_FILTERS,
         selected_resume_url: active?.selectedResume ?? null,
         hh_session_id: active?.id ?? null,
@@ -126,9 +135,10 @@ export function settingsEndpoints(): Endpoint[] {
     }),
     /** Saves every valid key, even when another one is refused. */
     endpoint('PUT /settings', {
-      body: { ...FILTER_FIELDS, ...PERSON_FIELDS, ...RESUME_FIELDS },
+      body: { ...FILTER_FIELDS, ...PERSON_FIELDS, ...ACCOUNT_FIELDS },
       answer: ({ body }, person) => {
         const { selected_resume_url: resume, expected_hh_session_id: expected } = body
+        if (body.cover_letter_prompt !== undefined) saveLetterWishes(person, body.cover_letter_prompt ?? '')
         const refusals = [
           savePersonSettings(person, pick(body, PERSON_FIELDS) as Partial<PersonSettings>),
           resume === undefined ? null : saveResume(person, resume, expected),

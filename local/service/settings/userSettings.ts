@@ -4,6 +4,7 @@ export interface PersonSettings {
   llm_model: string | null
   use_cover_letter: boolean
   fixed_cover_letter: string | null
+  /** For HH accounts without wishes of their own, and while there is no account. */
   cover_letter_prompt: string
   cover_letter_language: string
   answer_employer_questions: boolean

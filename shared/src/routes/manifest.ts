@@ -99,7 +99,7 @@ export const SHARED_ROUTES: readonly SharedRoute[] = [
   {
     path: '/cover-letter',
     apps: APPS,
-    component: plannedPage(() => t('Сопроводительные')),
+    component: () => import('@shared/pages/CoverLetter.vue'),
     meta: { section: 'resume' },
   },
   {
@@ -125,7 +125,7 @@ export const SHARED_ROUTES: readonly SharedRoute[] = [
   {
     path: '/checklist',
     apps: APPS,
-    component: plannedPage(() => t('Чеклист')),
+    component: () => import('@shared/pages/ResumeChecklist.vue'),
     meta: { section: 'resume', wide: true },
   },
   { path: '/skill-tests', apps: APPS, component: plannedPage(() => t('Тесты')), meta: { section: 'resume' } },

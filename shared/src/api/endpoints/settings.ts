@@ -41,10 +41,18 @@ export interface AccountSettings {
   gender: string | null
 }
 
+/** How employers can reach the user, from the user's profile. */
+export interface ProfileContact {
+  /** The user name, with or without the "@". */
+  telegram?: string | null
+  email?: string | null
+}
+
 export interface UserSettings extends Partial<AccountSettings> {
   filters: SavedFilters
   /** The HH account whose filters these are. */
   hh_session_id?: number | null
+  profile_contact?: ProfileContact | null
 }
 
 /** Contains only the keys to change. */

@@ -1,0 +1,49 @@
+import { expect, it } from 'vitest'
+import { until } from '../../scripts/lib/app.mjs'
+import { callService, openApp } from './harness/openApp'
+
+it('wishes and language of letters survive “Остаться”, and are the same after a reload', async () => {
+  const { page } = await openApp({ route: '/cover-letter' })
+  const wishes = page.getByLabel('Твои пожелания')
+  const language = page.getByLabel('Язык сопроводительного письма')
+  const contact = page.getByText('@anna_sokolova_data')
+  await contact.waitFor()
+  await wishes.press('Control+End')
+  await wishes.pressSequentially('\nЗвоните: +7 912 345-67-89')
+  await language.selectOption({ label: 'Казахский' })
+  await page.getByText('Из твоих пожеланий:').waitFor()
+  expect(await contact.count()).toBe(0)
+
+  await page.getByRole('link', { name: 'Чеклист' }).click()
+  await page.getByRole('button', { name: 'Остаться' }).click()
+  await page.getByRole('button', { name: 'Сохранить' }).click()
+  await page.getByText('Сохранено').waitFor()
+  const typed = await wishes.inputValue()
+  await page.reload()
+  await wishes.waitFor()
+  expect(await wishes.inputValue()).toBe(typed)
+  expect(typed).toContain('Звоните')
+  expect(await language.locator('option:checked').textContent()).toBe('Казахский')
+})
+
+it('ticks in the resume checklist outlast a lost connection, and reach the server later', async () => {
+  const app = await openApp({ route: '/checklist' })
+  const { page, service } = app
+  const box = page.getByRole('checkbox', { name: 'Результаты можно подтвердить' })
+  await page.getByText('9 / 28 (32%)').waitFor()
+
+  await service.control('/faults', { path: '/api/resume-checklist', drop: true })
+  await box.check()
+  await page.getByText('10 / 28 (36%)').waitFor()
+  await page.getByText('Твои изменения сохранены на этом устройстве').waitFor()
+  await page.reload()
+  await page.getByText('10 / 28 (36%)').waitFor()
+  expect(await box.isChecked()).toBe(true)
+
+  await fetch(`${service.origin}/__control/faults`, { method: 'DELETE' })
+  await page.getByRole('button', { name: 'Повторить синхронизацию' }).click()
+  await until(async () => {
+    const { checked } = await callService(app, '/resume-checklist')
+    return (checked as string[]).includes('v2_achievements')
+  }, 'the tick on the server')
+})
