@@ -102,7 +102,7 @@ it('sends the changed filters, the resume and the start, each after the one befo
     { name: 'PUT /settings', body: { selected_resume_url: RESUME.url, expected_hh_session_id: 1 } },
     { name: 'POST /apply', body: { query: 'аналитик', target_vacancies: 10 } },
   ])
-  expect(home.page.text()).toContain('В очереди')
+  await vi.waitFor(() => expect(home.page.text()).toContain('В очереди'))
 })
 
 it('repeats a start whose answer was lost under the same key, and follows it when it had arrived', async () => {

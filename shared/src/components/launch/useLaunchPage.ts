@@ -1,3 +1,4 @@
+import { useRadarNudge } from '@shared/components/radars/useRadarNudge'
 import { createLaunchState } from './launchState'
 import { useLaunchAccount } from './useLaunchAccount'
 import { useLaunchForm } from './useLaunchForm'
@@ -19,7 +20,8 @@ export function useLaunchPage() {
   const form = useLaunchForm(page, { account, settings, resumes })
   const start = useLaunchStart(page, load, { account, settings, resumes, form })
   const runEnd = useRunEnd(page, load)
-  return { page, account, settings, resumes, load, view, form, start, runEnd }
+  const nudge = useRadarNudge(() => start.lastQuery)
+  return { page, account, settings, resumes, load, view, form, start, runEnd, nudge }
 }
 
 export type LaunchPage = ReturnType<typeof useLaunchPage>

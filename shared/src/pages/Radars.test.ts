@@ -1,0 +1,180 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import { createApi, type Radar, type RadarPayload } from '@shared/api'
+import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
+import Radars from './Radars.vue'
+
+const DAILY = { mode: 'apply', run_hour: 7, run_minute: 0, weekdays: null, hh_session_id: 1 } as const
+
+let radars: Radar[]
+let settings: object
+/** Takes the place of an answer. */
+let special: Record<string, (call: RecordedCall) => Response | object | Promise<Response | object>>
+
+beforeEach(() => {
+  radars = [
+    { ...DAILY, id: 1, name: 'Утро', query: 'бариста', is_active: 1 },
+    { ...DAILY, id: 2, name: null, query: 'кассир', is_active: 0 },
+  ]
+  settings = { filters: { salary_min: 90_000 }, hh_session_id: 1, selected_resume_url: null }
+  special = {}
+  localStorage.clear()
+  createApi(() => 'Bearer token')
+})
+afterEach(() => createApi(() => ''))
+
+function answer(call: RecordedCall) {
+  const path = call.path.replace('/api', '')
+  const own = special[`${call.method} ${path}`]
+  if (own) return own(call)
+  if (call.method === 'GET' && path === '/radars') return { radars: [...radars] }
+  if (path === '/settings') return settings
+  if (path === '/apply/status') return { state: 'unknown', progress: 0, message: null, stats: null }
+  if (path.startsWith('/resumes'))
+    return { ok: true, items: [{ url: 'https://hh.ru/resume/1', title: 'Бариста' }] }
+  return { ok: true, items: [] }
+}
+
+async function openPage(address = '/radars') {
+  const calls = fakeService(answer)
+  const router = createRouter({
+    history: createMemoryHistory(),
+    routes: ['/radars', '/platform', '/hh-accounts'].map((path) => ({ path, component: {} })),
+  })
+  await router.push(address)
+  const page = mount(Radars, { attachTo: document.body, global: { plugins: [router] } })
+  await flushPromises()
+  const query = () => page.get<HTMLInputElement>('form input')
+  return {
+    page,
+    router,
+    query,
+    sent: (method: string, path: string) =>
+      calls.filter((call) => call.method === method && call.path === `/api${path}`),
+    /** Clicks the last button of that name: a dialog's comes after the page's. */
+    async press(name: string, within: ParentNode = document) {
+      const found = [...within.querySelectorAll('button')].filter(
+        (button) => button.textContent.trim() === name,
+      )
+      if (!found.length) throw new Error(`no button "${name}" in: ${document.body.textContent}`)
+      found.at(-1)?.click()
+      await flushPromises()
+    },
+    card: (index: number) => page.findAll('article')[index]?.element as HTMLElement,
+    switches: () =>
+      page.findAll<HTMLInputElement>('article input[role=switch]').map(({ element }) => element),
+  }
+}
+
+const lost = () => Promise.reject<object>(new TypeError('Failed to fetch'))
+
+it('switches a radar once for a double click, and back when the server refuses', async () => {
+  let finish!: (answer: object) => void
+  special['PUT /radars/1'] = () => new Promise<object>((resolve) => (finish = resolve))
+  const { switches, sent, page } = await openPage()
+  switches()[0]?.click()
+  switches()[0]?.click()
+  await flushPromises()
+  expect(sent('PUT', '/radars/1').map(({ body }) => body)).toEqual([{ is_active: false }])
+  expect(switches()[0]?.checked).toBe(false)
+  finish({ ok: false, error: 'busy' })
+  await flushPromises()
+  expect(switches()[0]?.checked).toBe(true)
+  expect(page.text()).toContain('Не удалось изменить статус')
+})
+
+it.each([
+  ['the server has switched it', () => (radars = radars.map((each) => ({ ...each, is_active: 1 }))), false],
+  ['nobody knows', () => (special['GET /radars'] = lost), true],
+])('never shows a radar as off that may apply: the answer is lost and %s', async (_, then, complains) => {
+  special['PUT /radars/2'] = () => {
+    then()
+    return lost()
+  }
+  const { switches, page } = await openPage()
+  switches()[1]?.click()
+  await flushPromises()
+  expect(switches()[1]?.checked).toBe(true)
+  expect(page.find('[role=alert]').exists()).toBe(complains)
+})
+
+it('creates one radar although the answer is lost', async () => {
+  special['POST /radars'] = ({ body }) => {
+    const { filters, ...rest } = body as RadarPayload
+    const saved = Object.fromEntries(Object.entries(filters).map(([key, value]) => [`filter_${key}`, value]))
+    radars.push({ ...rest, ...saved, id: 3, is_active: 1 })
+    return lost()
+  }
+  const { page, press, query, sent } = await openPage()
+  await query().setValue('бармен')
+  await press('Создать запуск')
+  expect(page.findAll('article')).toHaveLength(3)
+  expect(query().element.value).toBe('')
+  expect(sent('POST', '/radars')[0]?.body).toMatchObject({ filters: { salary_min: 90_000 } })
+})
+
+it('asks before another radar takes the place of unsaved changes', async () => {
+  const { press, card, query, sent } = await openPage()
+  // What the form filled in by itself is no change.
+  await press('Изменить', card(0))
+  await query().setValue('бариста OR бармен')
+  await press('Изменить', card(1))
+  await press('Продолжить редактирование')
+  expect(query().element.value).toBe('бариста OR бармен')
+  special['PUT /radars/1'] = () => ({ ok: false, error: 'radar_limit' })
+  await press('Изменить', card(1))
+  await press('Сохранить и продолжить')
+  expect(document.querySelector('[role=alertdialog]')?.textContent).toContain('Максимум 10 запусков')
+  delete special['PUT /radars/1']
+  await press('Сохранить и продолжить')
+  expect(query().element.value).toBe('кассир')
+  expect(sent('PUT', '/radars/1')).toHaveLength(2)
+})
+
+it('begins a new radar as the address asks, and runs it once it is created', async () => {
+  special['POST /radars'] = () => ({ ok: true, id: 3 })
+  const { router, press, query, page, sent } = await openPage(
+    '/radars?query=%20бармен&mode=apply&schedule=0&tab=1',
+  )
+  expect(router.currentRoute.value.fullPath).toBe('/radars?tab=1')
+  expect(query().element.value).toBe('бармен')
+  expect(page.text()).toContain('Запуск будет стартовать только по кнопке')
+  const runs = page
+    .findAll<HTMLInputElement>('form input[type=checkbox]')
+    .find(({ element }) => !element.role)
+  await runs?.setValue(true)
+  await press('Создать запуск')
+  expect(sent('POST', '/radars')[0]?.body).toMatchObject({ selected_resume_url: 'https://hh.ru/resume/1' })
+  await expect.poll(() => sent('POST', '/radars/3/run')).toHaveLength(1)
+})
+
+it('sends no run without knowing that none is going', async () => {
+  const { press, card, sent } = await openPage()
+  special['GET /apply/status'] = () => json({ detail: 'Сервис отдыхает' }, 500)
+  await press('Запустить сейчас', card(0))
+  expect(sent('POST', '/radars/1/run')).toHaveLength(0)
+})
+
+it('offers no eleventh radar, but lets the others be changed', async () => {
+  radars = Array.from({ length: 10 }, (_, index) => ({
+    ...DAILY,
+    id: index,
+    name: null,
+    query: `q${index}`,
+    is_active: 1,
+  }))
+  const { page, press, card } = await openPage('/radars?edit=4')
+  expect(page.get<HTMLInputElement>('form input').element.value).toBe('q4')
+  await press('Отмена')
+  expect(page.find('form').exists()).toBe(false)
+  expect(page.text()).toContain('Достигнут лимит — 10 запусков.')
+  await press('Удалить', card(9))
+  special['DELETE /radars/9'] = () => {
+    radars.pop()
+    return lost()
+  }
+  await press('Удалить')
+  expect(page.findAll('article')).toHaveLength(9)
+  expect(page.find('form').exists()).toBe(true)
+})
