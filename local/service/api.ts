@@ -31,7 +31,7 @@ export const apiEndpoints = (service: Service): Endpoint[] => [
   ...accountEndpoints(service.clock),
   ...hhLoginEndpoints(service),
   ...settingsEndpoints(),
-  ...modelEndpoints(),
+  ...modelEndpoints(service.clock),
   ...blacklistEndpoints(),
   ...areaEndpoints(),
   ...chatReplyEndpoints(),

@@ -1,4 +1,5 @@
 import { oneOf, optional, text } from '../../shared/fields'
+import type { Clock } from '../clock'
 import { type Endpoint, endpoint, refuse } from '../http/endpoint'
 import type { Person } from '../people'
 
@@ -60,6 +61,8 @@ function providerState({ ownProvider }: Person) {
   return { configured: true, ...rest, key_hint: keyHint }
 }
 
+const keyHintOf = (key: string) => `…${key.slice(-4)}`
+
 /** Returns why an address can't be used, or null. The key must travel encrypted. */
 function addressProblem(address: string): string | null {
   const url = URL.canParse(address) ? new URL(address) : null
@@ -67,7 +70,10 @@ function addressProblem(address: string): string | null {
   return url.username || url.password ? 'В адресе не должно быть логина и пароля' : null
 }
 
-export function modelEndpoints(): Endpoint[] {
+const CHECK_MS = 900
+const SLOW_CHECK_MS = 25_000
+
+export function modelEndpoints(clock: Clock): Endpoint[] {
   return [
     endpoint('GET /models', {
       answer: (_, { settings, ownProvider }) => ({
@@ -93,20 +99,22 @@ export function modelEndpoints(): Endpoint[] {
         if (problem) throw refuse(422, 'endpoint_invalid', problem)
         const { api_key: key, ...rest } = body
         const sameAddress = body.endpoint === person.ownProvider?.endpoint
-        const keyHint = key ? `…${key.slice(-4)}` : sameAddress && person.ownProvider?.keyHint
+        const keyHint = key ? keyHintOf(key) : sameAddress && person.ownProvider?.keyHint
         if (!keyHint) throw refuse(422, 'api_key_missing', 'Укажите API-ключ')
         person.ownProvider = { ...rest, keyHint }
         return providerState(person)
       },
     }),
-    /** Succeeds unless the key or the model is "wrong". */
+    /** Succeeds unless the key or the model is "wrong". The model "slow" takes its time. */
     endpoint('POST /settings/llm-provider/test', {
       body: PROVIDER_FIELDS,
-      answer: ({ body }, person) => {
+      answer: async ({ body }, person) => {
+        const key = body.api_key ? keyHintOf(body.api_key) : person.ownProvider?.keyHint
+        await clock.pause(body.model === 'slow' ? SLOW_CHECK_MS : CHECK_MS)
         const problem =
           addressProblem(body.endpoint) ??
-          (body.api_key || person.ownProvider ? null : 'Укажите API-ключ') ??
-          (body.api_key === 'wrong' ? 'Провайдер не принял ключ (401)' : null) ??
+          (key ? null : 'Укажите API-ключ') ??
+          (key === keyHintOf('wrong') ? 'Провайдер не принял ключ (401)' : null) ??
           (body.model === 'wrong' ? 'Провайдер не знает такую модель (404)' : null)
         return problem ? { ok: false, error: problem } : { ok: true }
       },

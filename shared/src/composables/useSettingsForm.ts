@@ -39,6 +39,8 @@ export interface SettingsFormOptions {
 interface SettingsPayload {
   fields: SettingsPatch
   notif?: NotificationPrefs
+  /** The user has chosen a letter of their own and not written it: a change, although `fields` don't show it. */
+  letterMissing?: boolean
 }
 
 /** The form of a settings page: loads the settings, tracks changes, and saves them all with one button. */
@@ -78,8 +80,12 @@ export function useSettingsForm({
     return {
       fields: Object.fromEntries(values) as SettingsPatch,
       ...(withNotifications && { notif: { ...notifPrefs.value } }),
+      ...(letterProblem(current) && { letterMissing: true }),
     }
   }
+
+  const letterProblem = (current: UserSettings) =>
+    fields.includes('fixed_cover_letter') ? fixedLetterEmptyError(current) : null
 
   const stored = useLoad(
     () =>
@@ -164,8 +170,8 @@ export function useSettingsForm({
   async function save(): Promise<void> {
     if (saving.value) return formSave
     if (!settings.value || !dirty.value) return
-    const letterError = fields.includes('fixed_cover_letter') && fixedLetterEmptyError(settings.value)
-    if (letterError) return refuse(letterError)
+    const problem = letterProblem(settings.value)
+    if (problem) return refuse(problem)
     saving.value = true
     saved.stop()
     error.value = ''
@@ -182,7 +188,7 @@ export function useSettingsForm({
       const sent = plainCopy(payload())
       if (!sent) return
       const [answer] = await Promise.all([
-        fields.length ? api.updateSettings(sent.fields) : { ok: true },
+        fields.length ? api.updateSettings(withAccount(sent.fields)) : { ok: true },
         sent.notif && api.updateNotificationPrefs(sent.notif),
       ])
       const refusal = extractSaveError(answer)
@@ -198,6 +204,12 @@ export function useSettingsForm({
     } finally {
       saving.value = false
     }
+  }
+
+  /** Names the HH account whose resume was chosen: if another one is active by now, the server refuses the resume. */
+  function withAccount(patch: SettingsPatch): SettingsPatch {
+    const account = settings.value?.hh_session_id
+    return account && 'selected_resume_url' in patch ? { ...patch, expected_hh_session_id: account } : patch
   }
 
   function refuse(text: string): void {

@@ -63,7 +63,7 @@ export const SHARED_ROUTES: readonly SharedRoute[] = [
   {
     path: '/account/ai',
     apps: APPS,
-    component: plannedPage(() => t('AI и письма')),
+    component: () => import('@shared/pages/AccountAi.vue'),
     meta: { section: 'account', wide: true },
   },
   {

@@ -1,0 +1,81 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { expect, it } from 'vitest'
+import { fakeService, json } from '../../../test/ui/fakeService'
+import UserLLMProviderSettings from './UserLLMProviderSettings.vue'
+
+const SAVED = {
+  configured: true,
+  endpoint: 'https://ai.dev/v1',
+  model: 'big',
+  scope: 'all_generation',
+  key_hint: '…42',
+}
+const NEW = { configured: false }
+
+type Answers = Record<string, object>
+
+async function open(state: object, answers: Answers = {}) {
+  const calls = fakeService(({ method, path }) => answers[method] ?? (path.endsWith('/models') ? {} : state))
+  const section = mount(UserLLMProviderSettings, { attachTo: document.body })
+  await flushPromises()
+  const fields = () => section.findAll('input')
+  return {
+    section,
+    /** The texts of endpoint, model and key. */
+    values: () => fields().map(({ element }) => element.value),
+    async fill(...texts: string[]) {
+      for (const [index, text] of texts.entries()) await fields()[index]?.setValue(text)
+    },
+    async press(name: string) {
+      const buttons = [...document.querySelectorAll('button')].filter(
+        (button) => button.textContent.trim() === name,
+      )
+      buttons.at(-1)?.click()
+      await flushPromises()
+    },
+    changes: () => calls.filter(({ method }) => method !== 'GET').map(({ method, body }) => [method, body]),
+    reads: () => calls.filter(({ path }) => path === '/api/models').length,
+  }
+}
+
+it.each([
+  ['nothing', NEW, ['', '', ''], 'Укажите URL API endpoint'],
+  ['no model', NEW, ['https://ai.dev', ' ', 'key'], 'Укажите ID модели'],
+  ['no key at first', NEW, ['https://ai.dev', 'big', '  '], 'Введите API-ключ для первого подключения'],
+  ['another address', SAVED, ['https://evil.dev', 'big', ''], 'Введите новый API-ключ при смене endpoint'],
+  ['another model', SAVED, [' https://ai.dev/v1 ', 'small', ''], { model: 'small' }],
+  ['a new key', SAVED, ['https://new.dev', 'big', ' key '], { endpoint: 'https://new.dev', api_key: 'key' }],
+])(
+  'sends the stored key to no other address, and a whole form only: %s',
+  async (_name, state, texts, outcome) => {
+    const { section, fill, press, changes } = await open(state, { POST: { ok: true } })
+    await fill(...texts)
+    await press('Проверить подключение')
+    if (typeof outcome === 'string') {
+      expect([section.get('[role=alert]').text(), changes()]).toEqual([outcome, []])
+    } else {
+      const { endpoint, model, scope } = SAVED
+      expect(changes()).toEqual([['POST', { endpoint, model, scope, ...outcome }]])
+    }
+  },
+)
+
+it('keeps the typed key after a failure, forgets it after a save, and reads the models again', async () => {
+  const answers: Answers = { POST: { ok: false, error: 'Ключ не подошёл' }, PUT: json({}, 500) }
+  const { section, fill, press, values, reads } = await open(NEW, answers)
+  await fill('https://ai.dev/v1', 'big', 'key')
+  await press('Проверить подключение')
+  expect(section.get('[role=alert]').text()).toBe('Ключ не подошёл')
+  await press('Сохранить')
+  expect([values()[2], reads()]).toEqual(['key', 0])
+  answers.PUT = SAVED
+  await press('Сохранить')
+  expect([values(), reads()]).toEqual([['https://ai.dev/v1', 'big', ''], 1])
+  expect(section.text()).toContain('Ключ: …42')
+
+  answers.DELETE = { ok: true }
+  await press('Удалить')
+  await press('Удалить')
+  expect([values(), reads()]).toEqual([['', '', ''], 2])
+  expect(section.get('[role=status]').text()).toBe('Подключение удалено')
+})

@@ -1,0 +1,57 @@
+import { computed, reactive, readonly, ref } from 'vue'
+import { api, type UserSettings } from '@shared/api'
+import type { useSettingsForm } from '@shared/composables/useSettingsForm'
+import { t } from '@shared/i18n'
+import { accepted } from '@shared/lib/accepted'
+import type { CoverLetterMode } from '@shared/lib/accountFilters'
+import { aiFilterEnabledFromIgnoreFlag, ignoreFlagFromAiFilterEnabled } from '@shared/lib/aiFilterSetting'
+import { failureText } from '@shared/lib/failureText'
+
+/** An empty letter of one's own is still one's own: the user is about to write it. */
+function letterMode({ use_cover_letter: used, fixed_cover_letter: letter }: UserSettings): CoverLetterMode {
+  if (!used) return 'off'
+  return letter === null || letter === undefined ? 'ai' : 'fixed'
+}
+
+/** How cover letters are made, as a part of a settings form. */
+export function useLetterSettings(form: ReturnType<typeof useSettingsForm>) {
+  const generating = ref(false)
+
+  const mode = computed({
+    get: () => (form.settings ? letterMode(form.settings) : 'off'),
+    set(next) {
+      if (!form.settings) return
+      form.settings.use_cover_letter = next !== 'off'
+      form.settings.fixed_cover_letter = next === 'fixed' ? (form.settings.fixed_cover_letter ?? '') : null
+    },
+  })
+
+  const aiFilter = computed({
+    get: () => aiFilterEnabledFromIgnoreFlag(form.settings?.ignore_ai_cover_letter_filter),
+    set(on) {
+      if (form.settings) form.settings.ignore_ai_cover_letter_filter = ignoreFlagFromAiFilterEnabled(on)
+    },
+  })
+
+  /** Has the AI write the user's own letter from their resume, which takes up to two minutes. */
+  async function generate(): Promise<void> {
+    const { settings } = form
+    if (!settings || generating.value) return
+    generating.value = true
+    form.error = ''
+    const fallback = t('Ошибка генерации')
+    try {
+      const language = settings.cover_letter_language ?? undefined
+      const answer = await accepted(api.generateFixedCoverLetter(null, null, null, language), fallback)
+      if (!answer.letter) throw new Error(fallback)
+      // Meanwhile the user may have chosen other letters.
+      if (mode.value === 'fixed') settings.fixed_cover_letter = answer.letter
+    } catch (failure) {
+      if (mode.value === 'fixed') form.error = failureText(failure, fallback)
+    } finally {
+      generating.value = false
+    }
+  }
+
+  return reactive({ mode, aiFilter, generating: readonly(generating), generate })
+}

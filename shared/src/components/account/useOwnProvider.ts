@@ -1,0 +1,146 @@
+import { computed, reactive, readonly, ref } from 'vue'
+import {
+  api,
+  type LLMProviderScope,
+  type UserLLMProviderPayload,
+  type UserLLMProviderState,
+} from '@shared/api'
+import { useLoad } from '@shared/composables/useLoad'
+import { t } from '@shared/i18n'
+import { accepted } from '@shared/lib/accepted'
+import { failureText } from '@shared/lib/failureText'
+import { modelsQuery } from '@shared/lib/serverQueries'
+import { sessionEpoch } from '@shared/lib/serverStateBus'
+
+type Operation = 'test' | 'save' | 'delete'
+
+const NOT_CONNECTED: UserLLMProviderState = { configured: false }
+
+interface Fields {
+  endpoint: string
+  model: string
+  apiKey: string
+  scope: LLMProviderScope
+}
+
+const emptyFields = (): Fields => ({ endpoint: '', model: '', apiKey: '', scope: 'cover_letter' })
+
+/** The user's own AI provider: its form, and the requests that check, save and delete it. */
+export function useOwnProvider() {
+  const fields = reactive(emptyFields())
+  const operation = ref<Operation | null>(null)
+  const error = ref('')
+  const success = ref('')
+
+  const stored = useLoad(
+    () => api.getUserLLMProviderSettings(),
+    (failure) => failureText(failure, t('Не удалось загрузить настройки AI-модели')),
+    { onAnswer: fill },
+  )
+
+  /** The server never returns the key, and the form doesn't keep it. */
+  function fill({ endpoint, model, scope }: UserLLMProviderState): void {
+    const stored = { endpoint: endpoint ?? '', model: model ?? '', scope: scope ?? 'cover_letter' }
+    Object.assign(fields, emptyFields(), stored)
+  }
+
+  function clearFeedback(): void {
+    error.value = ''
+    success.value = ''
+  }
+
+  /** What the form sends, or null when something is missing. Without a new key the server keeps the stored one. */
+  function payload(): UserLLMProviderPayload | null {
+    const endpoint = fields.endpoint.trim()
+    const model = fields.model.trim()
+    const key = fields.apiKey.trim()
+    error.value = missing(endpoint, model, key)
+    return error.value ? null : { endpoint, model, scope: fields.scope, ...(key && { api_key: key }) }
+  }
+
+  function missing(endpoint: string, model: string, key: string): string {
+    if (!endpoint) return t('Укажите URL API endpoint')
+    if (!model) return t('Укажите ID модели')
+    if (key) return ''
+    if (!stored.data?.configured) return t('Введите API-ключ для первого подключения')
+    // The stored key must not go to another address.
+    return endpoint === stored.data.endpoint?.trim() ? '' : t('Введите новый API-ключ при смене endpoint')
+  }
+
+  /** Runs one operation at a time. `work` returns the text for its success. */
+  async function run(name: Operation, fallback: string, work: () => Promise<string>): Promise<void> {
+    operation.value = name
+    try {
+      success.value = await work()
+    } catch (failure) {
+      error.value = failureText(failure, fallback)
+    } finally {
+      operation.value = null
+    }
+  }
+
+  async function test(): Promise<void> {
+    if (operation.value) return
+    clearFeedback()
+    const data = payload()
+    if (!data) return
+    const fallback = t('Не удалось проверить подключение')
+    await run('test', fallback, async () => {
+      await accepted(api.testUserLLMProviderSettings(data), fallback)
+      return t('Подключение работает')
+    })
+  }
+
+  async function save(): Promise<void> {
+    if (operation.value) return
+    clearFeedback()
+    const data = payload()
+    if (!data) return
+    await run('save', t('Не удалось сохранить подключение'), async () => {
+      await change(api.updateUserLLMProviderSettings(data))
+      return t('Подключение сохранено')
+    })
+  }
+
+  async function remove(): Promise<void> {
+    if (operation.value || !stored.data?.configured) return
+    clearFeedback()
+    const fallback = t('Не удалось удалить подключение')
+    await run('delete', fallback, async () => {
+      await change(accepted(api.deleteUserLLMProviderSettings(), fallback).then(() => NOT_CONNECTED))
+      return t('Подключение удалено')
+    })
+  }
+
+  /** Shows the new state, and reads the models again, because the pickers show the user's own one in their place. */
+  async function change(request: Promise<UserLLMProviderState>): Promise<void> {
+    const session = sessionEpoch.value
+    const state = await request
+    if (sessionEpoch.value !== session) return
+    stored.update(() => state)
+    fill(state)
+    modelsQuery.clear()
+    await modelsQuery.refresh().catch(() => modelsQuery.clear())
+  }
+
+  function load(): Promise<boolean> {
+    clearFeedback()
+    return stored.load()
+  }
+
+  return reactive({
+    fields,
+    configured: computed(() => stored.data?.configured === true),
+    keyHint: computed(() => stored.data?.key_hint),
+    loading: computed(() => stored.loading),
+    loadError: computed(() => stored.error),
+    operation: readonly(operation),
+    error: readonly(error),
+    success: readonly(success),
+    clearFeedback,
+    load,
+    test,
+    save,
+    remove,
+  })
+}

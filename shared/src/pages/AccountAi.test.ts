@@ -1,0 +1,108 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import type { UserSettings } from '@shared/api'
+import { resetServerQueries } from '@shared/lib/serverQuery'
+import { fakeService, type RecordedCall } from '../../../test/ui/fakeService'
+import AccountAi from './AccountAi.vue'
+
+const RESUMES = ['1', '2'].map((id) => ({ title: id, url: `https://hh.ru/resume/${id}` }))
+
+let answers: Record<string, object | Promise<object>>
+let calls: RecordedCall[]
+
+beforeEach(() => {
+  resetServerQueries()
+  answers = { 'GET /resumes': { items: RESUMES }, 'GET /settings/llm-provider': { configured: false } }
+  calls = fakeService(({ method, path }) => answers[`${method} ${path.replace('/api', '')}`] ?? { ok: true })
+})
+const sent = (path: string) =>
+  calls.filter((call) => call.path === `/api${path}` && call.method !== 'GET').at(-1)?.body
+
+async function openPage(settings: Partial<UserSettings>) {
+  answers['GET /settings'] = { filters: {}, hh_session_id: 7, cover_letter_prompt: 'Кратко', ...settings }
+  const router = createRouter({
+    history: createMemoryHistory(),
+    routes: [{ path: '/:page(.*)', component: { render: () => null } }],
+  })
+  const page = mount(AccountAi, { attachTo: document.body, global: { plugins: [router] } })
+  await flushPromises()
+  const find = (name: string) => page.findAll('button').findLast((button) => button.text() === name)
+  return {
+    page,
+    find,
+    async press(...names: string[]) {
+      for (const name of names) {
+        await find(name)?.trigger('click')
+        await flushPromises()
+      }
+    },
+  }
+}
+
+/** Keeps the AI writing until the returned function is called. */
+function holdLetter() {
+  let finish: (answer: object) => void
+  answers['POST /cover-letter-prompt/fixed'] = new Promise<object>((resolve) => (finish = resolve))
+  return async (letter: string) => {
+    await vi.waitFor(() => expect(sent('/cover-letter-prompt/fixed')).toBeDefined())
+    finish({ ok: true, letter })
+    await flushPromises()
+  }
+}
+
+const OWN = { use_cover_letter: true, fixed_cover_letter: 'Здравствуйте' }
+const AI = { use_cover_letter: true, fixed_cover_letter: null }
+const OFF = { use_cover_letter: false, fixed_cover_letter: 'Здравствуйте' }
+
+it.each([
+  ['own to AI', OWN, ['AI'], { use_cover_letter: true, fixed_cover_letter: '' }],
+  ['own to none', OWN, ['Без писем'], { use_cover_letter: false, fixed_cover_letter: '' }],
+  ['none to the letter that is still stored', OFF, ['Своё'], OWN],
+  ['AI to an empty letter, which is refused', AI, ['Своё'], null],
+])('saves the choice of letters: %s', async (_name, stored, choices, body) => {
+  const { press, page } = await openPage(stored)
+  await press(...choices, 'Сохранить')
+  if (!body) expect(page.get('[role=alert]').text()).toContain('Введи текст сопроводительного письма')
+  expect(sent('/settings')).toEqual(
+    body
+      ? {
+          ...body,
+          llm_model: null,
+          apply_model: null,
+          ignore_ai_cover_letter_filter: null,
+          cover_letter_language: 'ru',
+          selected_resume_url: '',
+          expected_hh_session_id: 7,
+        }
+      : undefined,
+  )
+})
+
+it('the AI writes the own letter, which cannot be edited meanwhile; a failure keeps the text and has words', async () => {
+  const { page, press } = await openPage(OWN)
+  const letter = () => page.get('textarea').element
+  answers['POST /cover-letter-prompt/fixed'] = { ok: false, error: 'operation_in_progress' }
+  await press('Сгенерировать из резюме')
+  await vi.waitFor(() =>
+    expect(page.get('[role=alert]').text()).toContain('Предыдущий запрос ещё выполняется'),
+  )
+  calls.length = 0
+  expect(letter().value).toBe('Здравствуйте')
+
+  const finish = holdLetter()
+  await press('Сгенерировать из резюме')
+  expect([letter().readOnly, page.find('[role=alert]').exists()]).toEqual([true, false])
+  await finish('Новое')
+  expect([letter().readOnly, letter().value]).toEqual([false, 'Новое'])
+  await press('Сохранить')
+  expect(sent('/settings')).toMatchObject({ fixed_cover_letter: 'Новое' })
+})
+
+it('a written letter that comes after the user has chosen AI letters is dropped', async () => {
+  const { press, find } = await openPage(OWN)
+  const finish = holdLetter()
+  await press('Сгенерировать из резюме', 'AI')
+  await finish('Новое')
+  expect(find('AI')?.attributes('aria-pressed')).toBe('true')
+})

@@ -1,0 +1,58 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { launchApp } from '../../scripts/lib/app.mjs'
+import type { App } from './harness/openApp'
+
+let app: App
+
+beforeAll(async () => {
+  app = await launchApp({ scenario: 'accounts' })
+  app.page.setDefaultTimeout(10_000)
+}, 120_000)
+afterAll(() => app.close())
+
+const press = (name: string) => app.page.getByRole('button', { name, exact: true }).last().click()
+const open = (route: string) => app.page.evaluate((hash) => void (location.hash = hash), route)
+const isChosen = (name: string) =>
+  app.page.getByRole('button', { name, exact: true, pressed: true }).first().waitFor()
+
+it('keeps the letter that the AI has written, and then the choice of AI letters', async () => {
+  const { page } = app
+  const letter = page.getByRole('textbox', { name: 'Текст сопроводительного письма' })
+  await open('/account/ai')
+  await press('Своё')
+  await press('Сохранить')
+  await page.getByRole('alert').filter({ hasText: 'Введи текст' }).waitFor()
+  await press('Сгенерировать из резюме')
+  for (const label of ['Генерация…', 'Сгенерировать из резюме']) await page.getByText(label).waitFor()
+  const written = await letter.inputValue()
+  expect(written).toContain('Здравствуйте')
+  await press('Сохранить')
+  await page.getByText('Сохранено').waitFor()
+  await page.reload()
+  expect(await letter.inputValue()).toBe(written)
+
+  await press('AI')
+  await press('Сохранить')
+  await page.getByText('Сохранено').waitFor()
+  await page.reload()
+  await isChosen('AI')
+})
+
+it('an own AI provider takes the place of the models, until it is deleted', async () => {
+  const { page } = app
+  const key = page.getByLabel('API-ключ')
+  await open('/account/ai')
+  await page.getByRole('button', { name: 'Своя AI-модель' }).click()
+  await page.getByLabel('API endpoint').fill('https://llm.example.com/v1')
+  await page.getByLabel('ID модели').fill('my-model')
+  await key.fill('wrong')
+  await press('Проверить подключение')
+  await page.getByRole('alert').filter({ hasText: 'Провайдер не принял ключ' }).waitFor()
+  await key.fill('right')
+  await key.press('Enter')
+  await page.getByText('Своя модель: my-model').waitFor()
+  expect(await key.inputValue()).toBe('')
+  await press('Удалить')
+  await press('Удалить')
+  await isChosen('Баланс 4')
+})
