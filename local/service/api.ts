@@ -3,6 +3,7 @@ import { signInEndpoints } from './auth/signInEndpoints'
 import { desktopEndpoints } from './desktopEndpoints'
 import { feedbackEndpoints } from './feedback/feedbackEndpoints'
 import { hhLoginEndpoints } from './hhLogin/hhLoginEndpoints'
+import { boostEndpoints } from './home/boostEndpoints'
 import { homeEndpoints } from './home/homeEndpoints'
 import { sentApplicationEndpoints } from './home/sentApplications'
 import type { Endpoint } from './http/endpoint'
@@ -40,6 +41,7 @@ export const apiEndpoints = (service: Service): Endpoint[] => [
   ...radarEndpoints(service.clock),
   ...savedQueryEndpoints(service.clock),
   ...homeEndpoints(service.clock),
+  ...boostEndpoints(service.clock),
   ...sentApplicationEndpoints(),
   ...writingEndpoints(service.clock),
   ...checklistEndpoints(),

@@ -16,7 +16,7 @@ const KEPT_MARKS = ['…', '·', '→', '←', '↶', '↗', '↑', '₽', '≈'
  * Russian abbreviations that end with a full stop. The English text may spell the word out, without a full stop.
  */
 const ABBREVIATION =
-  /(^|[^а-яё])(дн|мин|сек|час|ч|мес|нед|г|гг|л|симв?|руб|тыс|млн|шт|чел|др|пр|т\. ?[дпек]|ул|вак|откл)\.$/i
+  /(^|[^а-яё])(дн|мин|сек|час|ч|мес|нед|г|гг|л|симв?|руб|тыс|млн|шт|чел|др|пр|т\. ?[дпек]|ул|вак|ваканс|откл)\.$/i
 
 const PICTOGRAPH_FIRST = /^\p{Extended_Pictographic}\uFE0F?/u
 const PICTOGRAPH_LAST = /\p{Extended_Pictographic}\uFE0F?$/u

@@ -115,14 +115,5 @@ export function homeEndpoints(clock: Clock): Endpoint[] {
         }
       },
     }),
-    endpoint('GET /resume-boost', {
-      answer: (_, { hhAccounts, boost }) => ({
-        enabled: boost.enabled,
-        has_session: Boolean(hhAccounts.active?.valid),
-        boost_hours: boost.hours,
-        last_boost: boost.lastAt && new Date(boost.lastAt).toISOString(),
-        next_available: boost.lastAt && new Date(boost.lastAt + DAY_MS / 6).toISOString(),
-      }),
-    }),
   ]
 }

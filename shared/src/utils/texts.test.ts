@@ -3,6 +3,7 @@ import { maskIdentifier } from '@shared/components/account/hh/maskIdentifier'
 import { setInterfaceLanguage } from '@shared/i18n'
 import { clampInt } from './clampInt'
 import { formatMonthLabel, formatMonthLabelLong } from './formatMonthLabel'
+import { formatSavedTime } from './formatSavedTime'
 import { dateText, MOSCOW_TIME } from './localeText'
 import { pluralRu } from './pluralRu'
 
@@ -70,4 +71,15 @@ it.each([
 
 it('keeps the day of a date without a time in every time zone', () => {
   expect(dateText('2026-03-05', 'day', { timeZone: 'America/New_York' })).toBe('5 мар.')
+})
+
+it('tells the time that applications saved', () => {
+  expect([undefined, -1, 0, 19, 20, 30].map(formatSavedTime)).toEqual([
+    '0 мин',
+    '0 мин',
+    '0 мин',
+    '~57 мин',
+    '~1 ч',
+    '~2 ч',
+  ])
 })

@@ -6,6 +6,8 @@ import { useLaunchLoad } from './useLaunchLoad'
 import { useLaunchResumes } from './useLaunchResumes'
 import { useLaunchSettings } from './useLaunchSettings'
 import { useLaunchStart } from './useLaunchStart'
+import { useOnboarding } from './useOnboarding'
+import { useQuickLaunch } from './useQuickLaunch'
 import { useRunEnd } from './useRunEnd'
 import { useSettingsView } from './useSettingsView'
 
@@ -21,7 +23,9 @@ export function useLaunchPage() {
   const start = useLaunchStart(page, load, { account, settings, resumes, form })
   const runEnd = useRunEnd(page, load)
   const nudge = useRadarNudge(() => start.lastQuery)
-  return { page, account, settings, resumes, load, view, form, start, runEnd, nudge }
+  const quick = useQuickLaunch({ page, account, settings, start })
+  const onboarding = useOnboarding(account)
+  return { page, account, settings, resumes, load, view, form, start, runEnd, nudge, quick, onboarding }
 }
 
 export type LaunchPage = ReturnType<typeof useLaunchPage>

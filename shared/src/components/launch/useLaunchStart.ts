@@ -104,8 +104,7 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
     try {
       answer = await api.startApply({ query, target_vacancies: target })
     } catch (failure) {
-      const isLost = failure instanceof ApiError && (failure.status === 0 || failure.status >= 500)
-      if (isLost && (await isRunGoing())) return follow(query)
+      if (await isGoingAfter(failure)) return follow(query)
       throw failure
     }
     if (answer.ok) return follow(query)
@@ -114,6 +113,12 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
     if (code === 'no_session') throw new Error(t('Сначала подключите аккаунт {p0}', { p0: HH_SITE }))
     if (code === 'already_active' && (await isRunGoing())) return follow('')
     throw new Error(answer.message || operationErrorText(code) || '')
+  }
+
+  /** Whether the run began although the answer to its start was lost. */
+  async function isGoingAfter(failure: unknown): Promise<boolean> {
+    const isLost = failure instanceof ApiError && (failure.status === 0 || failure.status >= 500)
+    return isLost && (await isRunGoing())
   }
 
   async function isRunGoing(): Promise<boolean> {
@@ -153,6 +158,7 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
     closeReview,
     confirm,
     follow,
+    isGoingAfter,
     applyHhLimitResponse,
   })
 }

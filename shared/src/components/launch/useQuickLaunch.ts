@@ -1,0 +1,135 @@
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { api, ApiError, type SavedQuery } from '@shared/api'
+import { HH_SITE } from '@shared/constants/siteNames'
+import { t } from '@shared/i18n'
+import { apiErrorCode, operationErrorText } from '@shared/lib/apiErrors'
+import { failureText } from '@shared/lib/failureText'
+import { describeRadarGeography } from '@shared/lib/radarGeography'
+import { pluralRu } from '@shared/utils/pluralRu'
+import { type Words, wordsOf } from '@shared/utils/wordsOf'
+import type { LaunchState } from './launchState'
+import type { LaunchAccount } from './useLaunchAccount'
+import type { LaunchSettings } from './useLaunchSettings'
+import type { LaunchStart } from './useLaunchStart'
+
+const REFUSALS: Words = {
+  already_active: () => t('Автоотклик уже запущен или в очереди — дождись завершения.'),
+  no_session: () => `${t('Сначала подключите аккаунт')} ${HH_SITE}`,
+  not_found: () => t('Запуск не найден — обнови страницу.'),
+}
+
+interface Parts {
+  page: LaunchState
+  account: LaunchAccount
+  settings: LaunchSettings
+  start: LaunchStart
+}
+
+/** The user's saved queries, each of which starts a run after one question. */
+export function useQuickLaunch({ page, account, settings, start }: Parts) {
+  const queries = ref<SavedQuery[]>([])
+  /** The query that waits for the user's confirmation. */
+  const asked = shallowRef<SavedQuery | null>(null)
+  const blocked = computed(() => page.taskActive || page.starting || account.paused)
+
+  async function load(): Promise<void> {
+    const { generation } = page
+    const answer = await api.getSavedQueries().catch(() => null)
+    if (answer && generation === page.generation) queries.value = answer.items ?? []
+  }
+
+  watch(
+    () => page.generation,
+    () => {
+      queries.value = []
+      asked.value = null
+      void load()
+    },
+  )
+  watch(
+    () => page.taskActive,
+    (active) => {
+      if (!active) void load()
+    },
+  )
+
+  const question = computed(() => {
+    if (!asked.value) return ''
+    const { name, search_query, target_vacancies: target, filter_area_codes } = asked.value
+    return t('«{p0}» — до {p1} {p4} по запросу «{p2}». География: {p3}.', {
+      p0: name,
+      p1: target,
+      p2: search_query,
+      p3: describeRadarGeography(filter_area_codes),
+      p4: pluralRu(target, t('отклика'), t('откликов'), t('откликов')),
+    })
+  })
+
+  function ask(query: SavedQuery): void {
+    if (!blocked.value) asked.value = query
+  }
+
+  /** Why the AI can't write letters now. */
+  function modelProblem(): string {
+    const { controller, model } = settings
+    if (controller.state.coverLetterMode !== 'ai') return ''
+    if (model.saving) return 'Сохраняем выбранную модель'
+    return model.error && 'Повтори выбор модели перед запуском'
+  }
+
+  async function confirm(): Promise<void> {
+    const query = asked.value
+    asked.value = null
+    if (!query || blocked.value) return
+    page.error = modelProblem()
+    if (page.error) return
+    page.starting = true
+    const { generation } = page
+    try {
+      const answer = await api.runRadarNow(query.id)
+      if (generation !== page.generation) return
+      if (answer.ok) start.follow(query.search_query)
+      else if (!start.applyHhLimitResponse(answer, 'pinned')) {
+        const code = apiErrorCode(answer) ?? ''
+        page.error =
+          wordsOf(REFUSALS, code) ?? (answer.message || operationErrorText(code) || t('Ошибка запуска'))
+      }
+    } catch (failure) {
+      const isGoing = await start.isGoingAfter(failure)
+      if (generation !== page.generation) return
+      if (isGoing) start.follow(query.search_query)
+      else page.error = failureText(failure, t('Ошибка запуска'))
+    } finally {
+      page.starting = false
+    }
+  }
+
+  /** Removes a query at once, and puts it back if the server refuses. */
+  async function remove(query: SavedQuery): Promise<void> {
+    const { generation } = page
+    const index = queries.value.findIndex(({ id }) => id === query.id)
+    queries.value = queries.value.filter(({ id }) => id !== query.id)
+    try {
+      await api.deleteSavedQuery(query.id)
+    } catch (failure) {
+      if (generation !== page.generation) return
+      // Its answer was lost, or it was deleted elsewhere.
+      if (failure instanceof ApiError && failure.status === 404) return
+      if (!queries.value.some(({ id }) => id === query.id)) queries.value.splice(index, 0, query)
+      page.error = 'Не удалось удалить'
+    }
+  }
+
+  return reactive({
+    queries,
+    asked,
+    question,
+    blocked,
+    ask,
+    cancel: () => (asked.value = null),
+    confirm,
+    remove,
+  })
+}
+
+export type QuickLaunch = ReturnType<typeof useQuickLaunch>

@@ -1,0 +1,99 @@
+import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
+import { api, ApiError, type ResumeBoostStatus } from '@shared/api'
+import { useFlash } from '@shared/composables/useFlash'
+import { useLatest } from '@shared/composables/useLatest'
+import { t } from '@shared/i18n'
+import { normalizeErrorCode } from '@shared/lib/errorDetail'
+import { boostUiState } from '@shared/lib/resumeBoost'
+import { onServerStateEvent } from '@shared/lib/serverStateBus'
+import { isRecord } from '@shared/utils/isRecord'
+
+const CLOCK_MS = 30_000
+const DONE_MS = 3000
+
+const failed = () => t('Не удалось, попробуйте позже')
+
+function failureOf(error: unknown): string {
+  if (!(error instanceof ApiError)) return failed()
+  if ((error.timeout || error.network) && !error.offline)
+    return t('Связь оборвалась — подъём мог пройти. Проверьте время последнего подъёма через минуту.')
+  return ((error.status === 409 || error.status === 429) && serverText(error.body)) || failed()
+}
+
+/** The server's own words, which `error.message` replaces when there are none. */
+function serverText(body: unknown): string {
+  const detail = isRecord(body) ? (body.detail ?? body.message) : undefined
+  const text = isRecord(detail) ? detail.message : detail
+  return typeof text === 'string' && !normalizeErrorCode(text) ? text : ''
+}
+
+/** Moves a resume to the top of HH's search, which HH allows every four hours. */
+export function useResumeBoost() {
+  const status = shallowRef<ResumeBoostStatus | null>(null)
+  const loadFailed = ref(false)
+  const now = ref(Date.now())
+  const boosting = ref(false)
+  const error = ref('')
+  const already = ref(false)
+  const done = useFlash(DONE_MS)
+  const latest = useLatest()
+
+  async function load(): Promise<void> {
+    const isCurrent = latest.begin()
+    try {
+      const answer = await api.getResumeBoostStatus()
+      if (!isCurrent()) return
+      status.value = answer
+      loadFailed.value = false
+    } catch {
+      if (isCurrent()) loadFailed.value = true
+    }
+    now.value = Date.now()
+  }
+
+  /** `resumeUrl` is empty for all resumes. */
+  async function boost(resumeUrl: string): Promise<void> {
+    if (boosting.value) return
+    boosting.value = true
+    error.value = ''
+    done.stop()
+    try {
+      const { ok, message } = await api.boostResumeNow(resumeUrl || null)
+      if (ok) {
+        already.value = message === 'already_boosted'
+        done.start()
+      } else {
+        error.value = failed()
+      }
+    } catch (failure) {
+      error.value = failureOf(failure)
+    }
+    await load()
+    boosting.value = false
+  }
+
+  void load()
+  const clock = setInterval(() => (now.value = Date.now()), CLOCK_MS)
+  const unsubscribe = onServerStateEvent((event) => {
+    if (event !== 'hh-session-switched') return
+    status.value = null
+    error.value = ''
+    void load()
+  })
+  onScopeDispose(() => {
+    clearInterval(clock)
+    unsubscribe()
+  })
+
+  return reactive({
+    state: computed(() => boostUiState(status.value, now.value, loadFailed.value)),
+    boosting,
+    error,
+    /** For a few seconds after a success. */
+    done: done.on,
+    /** HH had moved the resume up shortly before. */
+    already,
+    load,
+    boost,
+  })
+}

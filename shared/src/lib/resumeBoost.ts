@@ -1,0 +1,42 @@
+import type { ResumeBoostStatus } from '@shared/api'
+import { t } from '@shared/i18n'
+
+export interface BoostUiState {
+  kind: 'load_failed' | 'loading' | 'no_session' | 'cooldown' | 'available'
+  label: string
+  subline: string
+  disabled: boolean
+}
+
+/** How long it is until a time: "2 ч 14 мин". */
+export function formatCooldown(nextAvailableIso: string, nowMs: number): string {
+  const total = Math.max(0, Math.ceil((Date.parse(nextAvailableIso) - nowMs) / 60_000))
+  const p0 = Math.floor(total / 60)
+  const p1 = total % 60
+  if (p0 && p1) return t('{p0} ч {p1} мин', { p0, p1 })
+  return p0 ? t('{p0} ч', { p0 }) : t('{p0} мин', { p0: p1 })
+}
+
+/** What the button says that moves a resume to the top of HH's search. `status` is null until one has loaded. */
+export function boostUiState(
+  status: ResumeBoostStatus | null,
+  nowMs: number,
+  loadFailed = false,
+): BoostUiState {
+  const state = (kind: BoostUiState['kind'], subline: string) => ({
+    kind,
+    label: t('Поднять резюме'),
+    subline,
+    disabled: kind === 'loading' || kind === 'cooldown',
+  })
+  if (!status) {
+    return loadFailed
+      ? state('load_failed', t('Не удалось загрузить статус — нажми, чтобы повторить'))
+      : state('loading', '')
+  }
+  if (!status.has_session) return state('no_session', t('Сначала подключите HH'))
+  const next = status.next_available
+  if (next && Date.parse(next) > nowMs)
+    return state('cooldown', t('Доступно через {p0}', { p0: formatCooldown(next, nowMs) }))
+  return state('available', t('Поднимет в топ поиска HH'))
+}
