@@ -2,6 +2,7 @@ import type { HhAccountSeed } from '../service/accounts/HhAccounts'
 import type { PersonSeed } from '../service/people'
 import { findVacancies } from '../service/radars/findVacancies'
 import type { RadarSeed } from '../service/radars/radar'
+import { RESUME_EDITS, REVIEWS } from './resumeHistory'
 
 const HOUR_MS = 60 * 60 * 1000
 
@@ -26,6 +27,7 @@ export const QUIET_ACCOUNT: HhAccountSeed = {
 export const MAIN_ACCOUNT: HhAccountSeed = {
   ...QUIET_ACCOUNT,
   used: 34,
+  resumeEdits: RESUME_EDITS,
   letterWishes:
     'Пиши от первого лица, без официоза, не длиннее восьми предложений.\nУпоминай, что готова выйти через две недели.\nНе используй слово «эксперт».',
   filters: {
@@ -103,6 +105,7 @@ export const ANNA: PersonSeed = {
   hhAccounts: [MAIN_ACCOUNT],
   radars: RADARS,
   run: { query: 'аналитик данных', target: 20, endedMinutesAgo: 190 },
+  reviews: REVIEWS,
   checklist: [
     'v2_photo',
     'v2_target_role',

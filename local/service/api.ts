@@ -11,6 +11,7 @@ import { identityEndpoints } from './identity/identityEndpoints'
 import { radarEndpoints } from './radars/radarEndpoints'
 import { savedQueryEndpoints } from './radars/savedQueries'
 import { checklistEndpoints } from './resume/checklistEndpoints'
+import { resumeHistoryEndpoints } from './resume/history'
 import { runEndpoints } from './runs/runEndpoints'
 import type { Service } from './Service'
 import { areaEndpoints } from './settings/areas'
@@ -45,6 +46,7 @@ export const apiEndpoints = (service: Service): Endpoint[] => [
   ...sentApplicationEndpoints(),
   ...writingEndpoints(service.clock),
   ...checklistEndpoints(),
+  ...resumeHistoryEndpoints(service.clock),
   ...recommendationEndpoints(service.market, service.clock),
   ...feedEndpoints(service.market, service.clock),
 ]

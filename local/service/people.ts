@@ -3,6 +3,7 @@ import type { Clock } from './clock'
 import type { HhLogin } from './hhLogin/HhLogin'
 import type { SentApplication } from './home/sentApplications'
 import { type Radar, type RadarSeed, seededRadars } from './radars/radar'
+import type { SavedReview } from './resume/history'
 import { type RunSeed, ServerRun } from './runs/ServerRun'
 import { type ChatReplies, FRESH_CHAT_REPLIES } from './settings/chatReplyEndpoints'
 import type { OwnProvider } from './settings/models'
@@ -24,6 +25,8 @@ interface Profile {
   chatReplies: ChatReplies
   /** Ids of the ticked criteria of the resume checklist. */
   checklist: string[]
+  /** Reviews of the user's resumes, the newest first. */
+  reviews: SavedReview[]
   /** Raising the resume in HH's search: whether it is automatic, at which UTC hours, and the time of the last one. */
   boost: { enabled: boolean; hours: number[] | null; lastAt: number | null }
   /** Today's applications that belong to no HH account of the service, by job board. */
@@ -77,6 +80,7 @@ function createPerson(
     ownProvider: null,
     chatReplies: { ...FRESH_CHAT_REPLIES },
     checklist: [],
+    reviews: [],
     boost: { enabled: false, hours: null, lastAt: null },
     usedElsewhere: { hh: 0, linkedin: 0, avito: 0 },
     sentApplications: [],

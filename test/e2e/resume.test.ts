@@ -47,3 +47,22 @@ it('ticks in the resume checklist outlast a lost connection, and reach the serve
     return (checked as string[]).includes('v2_achievements')
   }, 'the tick on the server')
 })
+
+it('a past review opens, and an edit of the resume is rolled back for good', async () => {
+  const { page } = await openApp({ route: '/resume/history' })
+  await page
+    .getByRole('button', { name: /^Разбор от/ })
+    .first()
+    .click()
+  await page.getByRole('heading', { name: 'Заголовок никого не ищет' }).waitFor()
+
+  const edits = page.getByRole('region', { name: 'Применённые правки' })
+  const done = edits.getByText(/^откачено/)
+  expect(await done.count()).toBe(1)
+  await edits.getByRole('button', { name: 'Откатить' }).first().click()
+  await edits.getByRole('button', { name: 'Подтвердить откат' }).click()
+  await edits.getByText('откачено сегодня').waitFor()
+  await page.reload()
+  await edits.getByText('откачено сегодня').waitFor()
+  expect(await done.count()).toBe(2)
+})

@@ -1,3 +1,4 @@
+import type { ResumeEdit } from '../resume/history'
 import { type Filters, FRESH_FILTERS } from '../settings/userSettings'
 
 export const MAX_HH_ACCOUNTS = 5
@@ -49,6 +50,8 @@ export interface HhAccount {
   filters: Filters
   /** What the AI should heed in letters; null until the user has written something for this account. */
   letterWishes: string | null
+  /** Changes that were written to its resumes, the newest first. */
+  resumeEdits: ResumeEdit[]
   blacklist: { id: number; company_name: string }[]
   activity: Activity
 }
@@ -92,7 +95,7 @@ export class HhAccounts {
     return this.#all.find((account) => account.identity === identity && !account.duplicateOf) ?? null
   }
 
-  add({ filters, blacklist = [], ...seed }: HhAccountSeed): HhAccount {
+  add({ filters, blacklist = [], resumeEdits = [], ...seed }: HhAccountSeed): HhAccount {
     const account: HhAccount = {
       id: ++this.#lastId,
       label: '',
@@ -107,6 +110,8 @@ export class HhAccounts {
       letterWishes: null,
       activity: NO_ACTIVITY,
       ...seed,
+      // A copy, because several services can start from the same scenario.
+      resumeEdits: structuredClone(resumeEdits),
       filters: { ...FRESH_FILTERS, ...filters },
       blacklist: blacklist.map((company_name, index) => ({ id: index + 1, company_name })),
     }

@@ -105,7 +105,7 @@ export const SHARED_ROUTES: readonly SharedRoute[] = [
   {
     path: '/resume/history',
     apps: APPS,
-    component: plannedPage(() => t('История')),
+    component: () => import('@shared/pages/ResumeHistory.vue'),
     meta: { section: 'resume', wide: true },
     metaByApp: { desktop: { section: 'resume' } },
   },

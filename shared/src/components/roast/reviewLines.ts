@@ -1,0 +1,17 @@
+import type { ReadingLine } from '@shared/components/readingLine'
+import { renderRoastMarkdown } from '@shared/lib/renderRoastMarkdown'
+
+const HEADING = /^<strong style="[^"]*">(.*)<\/strong>$/
+
+/** The text of a review for `ReadingText`. No markup reaches over the end of a line. */
+export function reviewLines(text: string): ReadingLine[] {
+  const lines: ReadingLine[] = []
+  let apart = false
+  for (const html of renderRoastMarkdown(text.trim()).split('<br>')) {
+    const heading = HEADING.exec(html)?.[1]
+    if (heading) lines.push({ kind: 'heading', text: '', html: heading })
+    else if (html.trim()) lines.push({ kind: 'text', text: '', html, apart })
+    apart = !html.trim()
+  }
+  return lines
+}
