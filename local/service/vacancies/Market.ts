@@ -146,7 +146,22 @@ const SITES: Record<string, (id: number) => string> = {
   sberrabota: (id) => `https://sberrabota.example/jobs/${id}`,
   vkteam: (id) => `https://vkteam.example/vacancies/${id}`,
 }
-const SOURCES = ['hh', 'hh', 'hh', 'hh', 'telegram', 'telegram', 'avito', 'trudvsem', 'sberrabota', 'vkteam']
+const SOURCES = [
+  'hh',
+  'hh',
+  'hh',
+  'hh',
+  'hh',
+  'hh',
+  'hh',
+  'hh',
+  'telegram',
+  'telegram',
+  'avito',
+  'trudvsem',
+  'sberrabota',
+  'vkteam',
+]
 const CHANNELS = 46
 
 function sourceOf(id: number, dice: Dice) {

@@ -31,7 +31,7 @@ export const SHARED_ROUTES: readonly SharedRoute[] = [
   {
     path: '/vacancies',
     apps: APPS,
-    component: plannedPage(() => t('Вакансии')),
+    component: () => import('@shared/pages/Vacancies.vue'),
     meta: { section: 'vacancies', wide: true },
   },
   {

@@ -1,0 +1,88 @@
+import { computed, reactive, ref } from 'vue'
+import { api } from '@shared/api'
+import { useLoad } from '@shared/composables/useLoad'
+import { useToast } from '@shared/composables/useToast'
+import { t } from '@shared/i18n'
+import { accepted } from '@shared/lib/accepted'
+import { failureText } from '@shared/lib/failureText'
+import {
+  buildSubLabel,
+  hasSubscribableFilters,
+  subscriptionDeliveryNote,
+  type SubscriptionFilters,
+} from '@shared/lib/subscriptions'
+import { vacancyFormats, vacancyLevels } from '@shared/lib/vacancyFormat'
+import { roleLabels, sourceLabels } from './vacancyLabels'
+
+/** The user's subscriptions to new vacancies, which arrive in Telegram. */
+export function useFilterSubscriptions(current: () => SubscriptionFilters) {
+  const list = useLoad(
+    () => api.listSubscriptions(),
+    () => '',
+    { onDemand: true },
+  )
+  const account = useLoad(
+    () => api.getAccount(),
+    () => '',
+    { onDemand: true },
+  )
+  const saving = ref(false)
+  const isListOpen = ref(false)
+  const toast = useToast()
+
+  async function subscribe(): Promise<void> {
+    const filters = current()
+    if (saving.value) return
+    if (!hasSubscribableFilters(filters)) {
+      toast.error(t('Выбери хотя бы один фильтр — без них пришлём в Telegram все новые вакансии подряд'))
+      return
+    }
+    const labels = {
+      formats: vacancyFormats,
+      levels: vacancyLevels,
+      roles: roleLabels,
+      sources: sourceLabels,
+    }
+    const fallback = t('Не удалось создать подписку. Попробуй ещё раз')
+    saving.value = true
+    try {
+      await accepted(
+        api.createSubscription({ label: buildSubLabel(filters, labels), filters: { ...filters } }),
+        fallback,
+      )
+      await list.refresh()
+      isListOpen.value = true
+    } catch (failure) {
+      toast.error(failureText(failure, fallback))
+    } finally {
+      saving.value = false
+    }
+  }
+
+  async function remove(id: number): Promise<void> {
+    try {
+      await accepted(api.deleteSubscription(id))
+      list.update((all) => all.filter((one) => one.id !== id))
+    } catch (failure) {
+      const reason = failureText(failure, '')
+      toast.error(
+        reason
+          ? t('Не удалось удалить подписку: {p0}', { p0: reason })
+          : t('Не удалось удалить подписку. Попробуй ещё раз'),
+      )
+    }
+  }
+
+  return reactive({
+    all: computed(() => list.data ?? []),
+    isListOpen,
+    toggleList: () => (isListOpen.value = !isListOpen.value),
+    saving,
+    canSubscribe: computed(() => hasSubscribableFilters(current())),
+    deliveryNote: computed(() => subscriptionDeliveryNote({ telegramLinked: account.data?.telegram_linked })),
+    load: () => Promise.all([list.refresh(), account.refresh()]),
+    subscribe,
+    remove,
+  })
+}
+export type FilterSubscriptions = ReturnType<typeof useFilterSubscriptions>

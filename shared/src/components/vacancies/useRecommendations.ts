@@ -1,0 +1,175 @@
+import { computed, onScopeDispose, reactive, ref, shallowReactive, shallowRef } from 'vue'
+import { api, ApiError, type Recommendations, type ResumeContext, type VacancyId } from '@shared/api'
+import { useLatest } from '@shared/composables/useLatest'
+import { useToast } from '@shared/composables/useToast'
+import { t } from '@shared/i18n'
+import { accepted } from '@shared/lib/accepted'
+import { failureText } from '@shared/lib/failureText'
+import { resumeId } from '@shared/lib/resumeSelection'
+import { onServerStateEvent } from '@shared/lib/serverStateBus'
+import { readVacancies } from './readVacancies'
+
+/** Recommendations with a lower score are weak: they show when the user asks for them. */
+const FOR_ME_THRESHOLD = 50
+const ASKED_FOR = 20
+
+/** The server has another resume or HH account than this page knew. */
+const isOutdated = (failure: unknown) => failure instanceof ApiError && failure.status === 409
+/** The request may have been carried out although it failed here. */
+const isUnclear = (failure: unknown) =>
+  !(failure instanceof ApiError) || (!failure.offline && (failure.status === 0 || failure.status >= 500))
+
+/** The vacancies that the AI chose for the user's resume, and which resume that is. */
+export function useRecommendations() {
+  const loads = useLatest()
+  const choices = useLatest()
+
+  const answer = shallowRef<Recommendations>({})
+  const loading = ref(false)
+  const failure = shallowRef<{ reason: unknown; fallback: () => string } | null>(null)
+  /** Also those whose answer is awaited: when the server refuses, the vacancy is back in its place. */
+  const hidden = shallowReactive(new Set<VacancyId>())
+  const showWeak = ref(false)
+
+  /** Null until it is known, and when the server's has changed. */
+  const context = shallowRef<ResumeContext | null>(null)
+  /** The resume that is shown as chosen, and the one that the server holds. */
+  const resumeUrl = ref<string | null>(null)
+  let savedUrl: string | null = null
+  const switching = ref(false)
+
+  const items = computed(() => (answer.value.items ?? []).filter(({ id }) => !hidden.has(id)))
+  const isWeak = ({ recommendation_score: score }: { recommendation_score: number }) =>
+    !(score >= FOR_ME_THRESHOLD)
+  const weak = computed(() => items.value.filter(isWeak))
+
+  async function readContext(): Promise<void> {
+    const isCurrent = choices.capture()
+    try {
+      const read = await api.getResumeContext()
+      if (!isCurrent()) return
+      context.value = read
+      savedUrl = read.selected_resume_url ?? null
+      if (savedUrl) resumeUrl.value = savedUrl
+    } catch {
+      // It stays unknown, and the caller tells the user.
+    }
+  }
+
+  async function load(): Promise<void> {
+    const isCurrent = loads.begin()
+    loading.value = true
+    failure.value = null
+    try {
+      if (!context.value) await readContext()
+      if (!isCurrent()) return
+      if (!context.value) throw new Error()
+      const next = await api.getForMeVacancies(ASKED_FOR)
+      if (!isCurrent()) return
+      const { built_for_session_id: account } = next
+      if (account !== undefined && account !== (context.value.hh_session_id ?? null)) {
+        context.value = null
+        await readContext()
+        if (!isCurrent()) return
+      }
+      answer.value = { ...next, items: readVacancies(next.items) }
+    } catch (reason) {
+      if (!isCurrent()) return
+      if (isOutdated(reason)) context.value = null
+      failure.value = { reason, fallback: () => t('Не удалось загрузить рекомендации') }
+    } finally {
+      if (isCurrent()) loading.value = false
+    }
+  }
+
+  /** Asks the server to use this resume, for applications too. If the answer is lost, the server tells what it uses. */
+  async function holdResume(url: string): Promise<void> {
+    const expected_hh_session_id = context.value?.hh_session_id ?? null
+    try {
+      await accepted(api.refreshResumeFromHH({ resume_url: url, expected_hh_session_id }))
+    } catch (reason) {
+      const held = isUnclear(reason) ? await api.getResumeContext().catch(() => null) : null
+      if (resumeId(held?.selected_resume_url ?? '') !== resumeId(url)) throw reason
+    }
+  }
+
+  async function chooseResume(url: string): Promise<void> {
+    if (switching.value || !context.value) return
+    const isCurrent = choices.begin()
+    const before = savedUrl
+    resumeUrl.value = url
+    switching.value = true
+    failure.value = null
+    try {
+      await holdResume(url)
+      if (!isCurrent()) return
+      savedUrl = url
+      await load()
+    } catch (reason) {
+      if (!isCurrent()) return
+      if (isOutdated(reason)) context.value = null
+      failure.value = { reason, fallback: () => t('Не удалось пересобрать подбор под это резюме') }
+      resumeUrl.value = before
+    } finally {
+      if (isCurrent()) switching.value = false
+    }
+  }
+
+  async function hide(id: VacancyId): Promise<void> {
+    if (hidden.has(id)) return
+    hidden.add(id)
+    try {
+      await accepted(api.dismissVacancy(id))
+      useToast().info(t('Вакансия скрыта — не покажем её в «Для меня»'))
+    } catch {
+      hidden.delete(id)
+      useToast().error(t('Не удалось скрыть вакансию. Попробуй ещё раз'))
+    }
+  }
+
+  function startOver(): void {
+    loads.cancel()
+    choices.cancel()
+    answer.value = { status: answer.value.status, resume_required: answer.value.resume_required }
+    context.value = null
+    resumeUrl.value = savedUrl = null
+    switching.value = false
+    void load()
+  }
+  onScopeDispose(
+    onServerStateEvent((event) => {
+      if (event === 'hh-session-switched') startOver()
+    }),
+  )
+
+  return reactive({
+    items,
+    visible: computed(() => (showWeak.value ? items.value : items.value.filter((item) => !isWeak(item)))),
+    weak,
+    showWeak,
+    loading,
+    error: computed(() => (failure.value ? failureText(failure.value.reason, failure.value.fallback()) : '')),
+    resumeRequired: computed(() => Boolean(answer.value.resume_required) && items.value.length === 0),
+    /** "degraded", "budget_exhausted" or "ok". */
+    status: computed(() => answer.value.status ?? 'ok'),
+    /** The name of the uploaded resume that the list was built for; null for one on HH. */
+    file: computed(() => {
+      const source = answer.value.resume_source === undefined ? context.value : answer.value
+      return source?.resume_source === 'uploaded' ? source.resume_filename || t('Резюме') : null
+    }),
+    isContextKnown: computed(() => context.value !== null),
+    resumeUrl,
+    switching,
+    /** The list was built for another resume than the chosen one. */
+    isForOther: computed(() => {
+      const { built_for_url: url } = answer.value
+      return Boolean(url && resumeUrl.value) && resumeId(url ?? '') !== resumeId(resumeUrl.value ?? '')
+    }),
+    load,
+    /** Only marks a resume as the chosen one. */
+    markResume: (url: string | null) => (resumeUrl.value = url),
+    chooseResume,
+    revealWeak: () => (showWeak.value = true),
+    hide,
+  })
+}

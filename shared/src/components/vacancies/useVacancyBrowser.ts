@@ -1,0 +1,135 @@
+import { computed, reactive, readonly, ref, shallowRef } from 'vue'
+import type { Vacancy } from '@shared/api'
+import { useLatest } from '@shared/composables/useLatest'
+import { useLoad } from '@shared/composables/useLoad'
+import { t } from '@shared/i18n'
+import { failureText } from '@shared/lib/failureText'
+import { readFacets, searchIndex } from './publicIndex'
+import { readVacancies } from './readVacancies'
+import {
+  filterChips,
+  freshFilters,
+  type ListFilter,
+  PER_PAGE,
+  salaryAmount,
+  searchQuery,
+  type VacancyFilters,
+} from './vacancyFilters'
+
+const pagesOf = (total: number) => Math.max(1, Math.ceil(total / PER_PAGE))
+
+/** The search in all vacancies: its filters, and the page of results on show. Every change of a filter searches anew. */
+export function useVacancyBrowser() {
+  const latest = useLatest()
+  const filters = reactive(freshFilters())
+  /** The text in the search field. It counts once the user submits it. */
+  const typed = ref('')
+  const found = shallowRef<{ items: Vacancy[]; total: number; page: number }>({
+    items: [],
+    total: 0,
+    page: 1,
+  })
+  const loading = ref(true)
+  const failure = shallowRef<{ reason: unknown } | null>(null)
+  const facets = useLoad(readFacets, () => '', { onDemand: true })
+  let requestedPage = 1
+  let requestedEmployer = ''
+  let isStarted = false
+
+  async function load(page = 1): Promise<void> {
+    const isCurrent = latest.begin()
+    requestedPage = page
+    requestedEmployer = filters.employer.trim()
+    loading.value = true
+    failure.value = null
+    try {
+      const next = await readPage(page, isCurrent)
+      if (isCurrent()) found.value = next
+    } catch (reason) {
+      if (isCurrent()) failure.value = { reason }
+    } finally {
+      if (isCurrent()) loading.value = false
+    }
+  }
+
+  async function readPage(page: number, isCurrent: () => boolean) {
+    for (;;) {
+      const answer = await searchIndex(searchQuery(filters, page))
+      const items = readVacancies(answer.items)
+      const total = answer.total ?? 0
+      if (items.length > 0 || page === 1 || !isCurrent()) return { items, total, page }
+      // The page is gone because vacancies were closed meanwhile: the last one takes its place.
+      page = Math.min(page - 1, pagesOf(total))
+    }
+  }
+
+  function change(changes: Partial<VacancyFilters>): void {
+    if (changes.query === '') typed.value = ''
+    Object.assign(filters, changes)
+    void load()
+  }
+
+  function toggle(filter: ListFilter, value: string): void {
+    const values = filters[filter]
+    change({
+      [filter]: values.includes(value) ? values.filter((other) => other !== value) : [...values, value],
+    })
+  }
+
+  /** Call it when the user leaves a field of the salary. A bound that is no amount is removed. */
+  function checkSalary(): void {
+    const checked = (bound: number | null) => (salaryAmount(bound) ? bound : null)
+    change({ salaryMin: checked(filters.salaryMin), salaryMax: checked(filters.salaryMax) })
+  }
+
+  function search(text = typed.value): void {
+    typed.value = text
+    const query = text.trim()
+    Object.assign(filters, { query })
+    void load()
+  }
+
+  function applyEmployer(): void {
+    if (filters.employer.trim() !== requestedEmployer) void load()
+  }
+
+  return reactive({
+    filters,
+    typed,
+    items: computed(() => found.value.items),
+    total: computed(() => found.value.total),
+    page: computed(() => found.value.page),
+    pages: computed(() => pagesOf(found.value.total)),
+    loading: readonly(loading),
+    error: computed(() =>
+      failure.value ? failureText(failure.value.reason, t('Не удалось загрузить')) : '',
+    ),
+    facets: computed(() => facets.data ?? {}),
+    chips: computed(() => filterChips(filters)),
+    /** Begins the search when the user opens it. Returns false when it has begun before. */
+    start(): boolean {
+      if (isStarted) return false
+      isStarted = true
+      void load()
+      void facets.load()
+      return true
+    },
+    /** The text in the search field changes. */
+    type: (text: string) => (typed.value = text),
+    /** Fields of filters change while the user types: the search waits until they leave the field. */
+    edit: (changes: Partial<VacancyFilters>) => Object.assign(filters, changes),
+    load,
+    retry: () => load(requestedPage),
+    search,
+    change,
+    toggle,
+    checkSalary,
+    applyEmployer,
+    toggleEmployer(value: string) {
+      filters.employer = filters.employer === value ? '' : value
+      applyEmployer()
+    },
+    clear: () => change(freshFilters()),
+  })
+}
+export type VacancyBrowser = ReturnType<typeof useVacancyBrowser>

@@ -1,0 +1,47 @@
+import { computed, reactive, type Ref, ref, watch } from 'vue'
+import type { Vacancy, VacancyId } from '@shared/api'
+
+/**
+ * Which vacancy of the list is open. In a wide window it is always one, which stands beside the list; in a narrow one
+ * it opens in its place, and a second click closes it.
+ */
+export function useVacancySelection(list: () => readonly Vacancy[], isWide: Readonly<Ref<boolean>>) {
+  const selectedId = ref<VacancyId | null>(null)
+  const selectSource = ref<'auto' | 'user'>('auto')
+  const expandedId = ref<VacancyId | null>(null)
+  const selected = computed(() => list().find(({ id }) => id === selectedId.value))
+
+  watch(
+    [list, isWide],
+    ([vacancies, wide]) => {
+      const [first] = vacancies
+      if (!first) selectedId.value = null
+      else if (wide && !selected.value) {
+        selectSource.value = 'auto'
+        selectedId.value = first.id
+      }
+    },
+    { immediate: true },
+  )
+
+  function choose(id: VacancyId): void {
+    if (isWide.value) {
+      selectSource.value = 'user'
+      selectedId.value = id
+    } else {
+      expandedId.value = expandedId.value === id ? null : id
+    }
+  }
+
+  return reactive({
+    isWide,
+    selected,
+    /** Whether the page chose the vacancy, rather than the user. */
+    isAuto: computed(() => selectSource.value === 'auto'),
+    expandedId,
+    choose,
+    /** Closes the vacancy that is open in its place. */
+    fold: () => (expandedId.value = null),
+  })
+}
+export type VacancySelection = ReturnType<typeof useVacancySelection>
