@@ -11,7 +11,7 @@ import { Api } from './http/Api'
 import { identityWebsite } from './identity/identityWebsite'
 import { Service } from './Service'
 import { publicIndex } from './vacancies/publicIndex'
-import { downloadWebsite } from './website/downloadWebsite'
+import { publicWebsite } from './website/publicWebsite'
 
 /** Like a web server in front of the service, larger bodies are refused with an HTML page. */
 const MAX_BODY_BYTES = 10 * 1024 * 1024
@@ -46,7 +46,7 @@ export async function createService(options: {
   const websites = [
     signInWebsite(service),
     identityWebsite(service),
-    downloadWebsite(),
+    publicWebsite(),
     publicIndex(service.market, service.clock),
   ]
   const api = new Api(service, apiEndpoints(service))

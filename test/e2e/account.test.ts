@@ -15,6 +15,22 @@ const open = (route: string) => app.page.evaluate((hash) => void (location.hash 
 const isChosen = (name: string) =>
   app.page.getByRole('button', { name, exact: true, pressed: true }).first().waitFor()
 
+it('leads from the overview to each page of the settings', async () => {
+  const { page } = app
+  const pages = {
+    'Аккаунты HH 5 аккаунтов · 2 требуют входа': 'Аккаунты HH',
+    'AI и письма AI-письма · умный фильтр': 'AI и письма',
+    'Автоматизация Автоподъём каждые 4 ч': 'Автоматизация',
+    'Профиль Анна Соколова · Яндекс, Telegram': 'Профиль',
+  }
+  for (const [card, title] of Object.entries(pages)) {
+    await open('/account')
+    await page.getByRole('heading', { name: 'Привет, Анна Соколова' }).waitFor()
+    await page.getByRole('link', { name: card }).press('Enter')
+    await page.getByRole('heading', { name: title, level: 1 }).waitFor()
+  }
+})
+
 it('keeps the letter that the AI has written, and then the choice of AI letters', async () => {
   const { page } = app
   const letter = page.getByRole('textbox', { name: 'Текст сопроводительного письма' })

@@ -19,6 +19,11 @@ export function apiBase(): string {
   return client.base
 }
 
+/** The address of a page on the service's public website. */
+export function siteUrl(path: string): string {
+  return new URL(path, new URL(client.base, location.href)).href
+}
+
 /** The base of the public vacancy index, read with `fetchJson`. */
 export function parserBase(): string {
   return client.base.replace(/\/api$/, '/parser-api')

@@ -75,7 +75,7 @@ export const SHARED_ROUTES: readonly SharedRoute[] = [
   {
     path: '/account',
     apps: APPS,
-    component: plannedPage(() => t('Кабинет')),
+    component: () => import('@shared/pages/AccountHub.vue'),
     meta: { section: 'account', wide: true },
   },
   {

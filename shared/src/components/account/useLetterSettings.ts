@@ -1,17 +1,11 @@
 import { computed, reactive, readonly, ref } from 'vue'
-import { api, type UserSettings } from '@shared/api'
+import { api } from '@shared/api'
 import type { useSettingsForm } from '@shared/composables/useSettingsForm'
 import { t } from '@shared/i18n'
 import { accepted } from '@shared/lib/accepted'
-import type { CoverLetterMode } from '@shared/lib/accountFilters'
 import { aiFilterEnabledFromIgnoreFlag, ignoreFlagFromAiFilterEnabled } from '@shared/lib/aiFilterSetting'
 import { failureText } from '@shared/lib/failureText'
-
-/** An empty letter of one's own is still one's own: the user is about to write it. */
-function letterMode({ use_cover_letter: used, fixed_cover_letter: letter }: UserSettings): CoverLetterMode {
-  if (!used) return 'off'
-  return letter === null || letter === undefined ? 'ai' : 'fixed'
-}
+import { letterMode } from '@shared/lib/letterMode'
 
 /** How cover letters are made, as a part of a settings form. */
 export function useLetterSettings(form: ReturnType<typeof useSettingsForm>) {
