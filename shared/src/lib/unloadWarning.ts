@@ -11,3 +11,20 @@ export function warnBeforeUnload(hasUnsaved: () => boolean): () => void {
   window.addEventListener('beforeunload', onBeforeUnload)
   return () => window.removeEventListener('beforeunload', onBeforeUnload)
 }
+
+const drafts = new Set<() => boolean>()
+
+/**
+ * The same for drafts that are kept while their user looks at other pages. A sign-out drops them, so it asks as well:
+ * see `hasDrafts`.
+ */
+export function warnBeforeDraftLoss(hasDraft: () => boolean): () => void {
+  const stopWarning = warnBeforeUnload(hasDraft)
+  drafts.add(hasDraft)
+  return () => {
+    stopWarning()
+    drafts.delete(hasDraft)
+  }
+}
+
+export const hasDrafts = (): boolean => [...drafts].some((hasDraft) => hasDraft())

@@ -1,4 +1,4 @@
-import { warnBeforeUnload } from '@shared/lib/unloadWarning'
+import { warnBeforeDraftLoss } from '@shared/lib/unloadWarning'
 import { plainCopy } from '@shared/utils/plainCopy'
 import type { CandidateQuestionnaire, LinkedInAnswer } from './SidecarClient'
 
@@ -32,7 +32,7 @@ export function applicationUrl(value: unknown): string {
 
 const drafts = new Map<string | number, LinkedInAnswerDraft>()
 let epoch = 0
-warnBeforeUnload(() => drafts.size > 0)
+warnBeforeDraftLoss(() => drafts.size > 0)
 
 /** A panel reads it when it opens, so that it can't store edits after another user has signed in. */
 export function linkedInAnswerDraftEpoch(): number {

@@ -10,7 +10,7 @@ import type {
   LinkedInAnswerHub,
   LinkedInScreeningQuestion,
 } from '@/lib/SidecarClient'
-import { warnBeforeUnload } from '@shared/lib/unloadWarning'
+import { warnBeforeDraftLoss } from '@shared/lib/unloadWarning'
 
 type QuestionId = LinkedInScreeningQuestion['id']
 export type AnswerEdit = LinkedInAnswerDraft['answers'][string]
@@ -93,7 +93,7 @@ export function useAnswerEdits() {
   const isStored = ({ id, answer }: LinkedInScreeningQuestion) =>
     answer !== null && edits.get(id)?.value === answer
 
-  onScopeDispose(warnBeforeUnload(() => dirty.value || [...edits.values()].some(isEdited)))
+  onScopeDispose(warnBeforeDraftLoss(() => dirty.value || [...edits.values()].some(isEdited)))
   onScopeDispose(preserveDraft)
   return { hub, profile, profileRevision, dirty, edits, accept, editAnswer, isStored }
 }

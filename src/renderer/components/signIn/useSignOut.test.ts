@@ -1,9 +1,10 @@
 import { mount } from '@vue/test-utils'
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { defineComponent, ref } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { initAuth, isAuthenticated } from '@/auth'
 import { registerWritingLeaveGuard } from '@/lib/writingLeaveGuard'
+import { useRunStore } from '@/stores/run'
 import { useToastState } from '@shared/composables/useToast'
 import { useUnsavedChangesGuard } from '@shared/composables/useUnsavedChangesGuard'
 import { fakeSidecar, jwtOf } from '../../../../test/ui/fakeSidecar'
@@ -25,13 +26,15 @@ async function openForm() {
   const asking = ref(false)
   let signOut!: () => Promise<void>
   let answer!: (leave: boolean) => void
+  let answerLoss!: ReturnType<typeof useSignOut>['answerLoss']
   const Form = defineComponent(() => {
     answer = useUnsavedChangesGuard(ref(true), ref(false), asking).resolveLeave
-    signOut = useSignOut().signOut
+    ;({ signOut, answerLoss } = useSignOut())
     return () => null
   })
   mount(Form, { global: { plugins: [router] } })
   return {
+    answerLoss,
     /** Presses "Выйти" and answers the form's question. */
     async signOut(leave: boolean) {
       const done = signOut()
@@ -53,6 +56,19 @@ it('leaves unsaved work alone until the user lets it go, and drafts until they a
   expect(message()).toContain('Черновик не сохранён.')
   release()
   expect(await form.signOut(true)).toEqual({ path: '/login', signedIn: false, asksAgain: false })
+})
+
+it('asks before letters are lost that were begun on another page', async () => {
+  const form = await openForm()
+  const { letterDrafts } = useRunStore()
+  letterDrafts.set('linkedin', { mode: 'fixed', text: 'Dear' })
+  onTestFinished(() => letterDrafts.clear())
+  for (const lose of [false, true]) {
+    const done = form.signOut(true)
+    await vi.waitFor(() => expect(form.answerLoss.value).not.toBeNull())
+    form.answerLoss.value!(lose)
+    expect(await done).toMatchObject({ signedIn: !lose })
+  }
 })
 
 it('tries again when the host could not forget the token, so that the next start is signed out', async () => {

@@ -1,4 +1,4 @@
-import { ref } from 'vue'
+import { ref, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
 import { isAuthenticated, logout } from '@/auth'
 import { isTasksUnfinished } from '@/lib/SidecarClient'
@@ -6,6 +6,7 @@ import { prepareWritingLogout } from '@/lib/writingLeaveGuard'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { askToLeave, leaveWithoutQuestion } from '@shared/lib/leaveQuestion'
+import { hasDrafts } from '@shared/lib/unloadWarning'
 
 /** The sign-out that the user asks for. Pages with unsaved changes ask for a confirmation first. */
 export function useSignOut() {
@@ -13,13 +14,22 @@ export function useSignOut() {
   const toast = useToast()
   /** The sign-out is running, after any confirmation. */
   const leaving = ref(false)
+  /** Answers the question whether unsaved letters and answers may be lost. Null while it isn't asked. */
+  const answerLoss = shallowRef<((lose: boolean) => void) | null>(null)
   let started = false
+
+  async function mayLoseDrafts(): Promise<boolean> {
+    if (!hasDrafts()) return true
+    const lose = await new Promise<boolean>((resolve) => (answerLoss.value = resolve))
+    answerLoss.value = null
+    return lose
+  }
 
   async function signOut() {
     if (started) return
     started = true
     try {
-      if (!(await askToLeave())) return
+      if (!(await askToLeave()) || !(await mayLoseDrafts())) return
       leaving.value = true
       if (!(await prepareWritingLogout())) {
         toast.error(
@@ -38,7 +48,7 @@ export function useSignOut() {
     if (!isAuthenticated()) await leaveWithoutQuestion(() => router.replace('/login'))
   }
 
-  return { leaving, signOut }
+  return { leaving, answerLoss, signOut }
 }
 
 function refusal(error: unknown): string {

@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import { warnBeforeUnload } from '@shared/lib/unloadWarning'
+import { warnBeforeDraftLoss } from '@shared/lib/unloadWarning'
 
 export interface Letter<Mode extends string = string> {
   mode: Mode
@@ -13,4 +13,4 @@ export interface Letter<Mode extends string = string> {
  */
 export const letterDrafts = shallowReactive(new Map<string, Letter>())
 
-warnBeforeUnload(() => letterDrafts.size > 0)
+warnBeforeDraftLoss(() => letterDrafts.size > 0)
