@@ -22,6 +22,7 @@ export const ENGINE_STATE_LABEL: Words = {
   running: () => t('Выполняется'),
   starting: () => t('Запускается'),
   captcha: () => t('Ожидает решения капчи'),
+  manual_submit: () => t('Нужно действие'),
   done: () => t('Завершена'),
   error: () => t('Ошибка'),
   finishing: () => t('Завершается'),

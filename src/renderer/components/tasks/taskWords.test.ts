@@ -20,7 +20,7 @@ it.each<[(task: SidecarTask) => string, Partial<SidecarTask>, string]>([
   [targetLabel, { payload: check }, '21 вакансия'],
   [targetLabel, { kind: 'networking', payload: { limit: 3 } }, '3 контакта'],
   [stateLabel, { state_label: 'captcha' }, 'Ожидает решения капчи'],
-  [stateLabel, { state_label: 'manual_submit' }, 'manual_submit'],
+  [stateLabel, { state_label: 'manual_submit' }, 'Нужно действие'],
   // After the end of a task, its last step no longer counts.
   [stateLabel, { ...failed, state_label: 'running' }, 'Ошибка'],
   [stateLabel, { ...failed, result: { recovered_to: 'b' } }, 'Восстановлена'],
