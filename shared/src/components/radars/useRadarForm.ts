@@ -6,6 +6,7 @@ import { useUnsavedChangesGuard } from '@shared/composables/useUnsavedChangesGua
 import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
 import { resumeId } from '@shared/lib/resumeSelection'
+import { waitAtMost } from '@shared/utils/waitAtMost'
 import { emptyFilters, radarFiltersModel, serializeFilters } from './radarFilters'
 import { holdsPayload, mapError, parseRadarsResponse, type RadarDraft, radarPayload } from './radarRecord'
 import { isScheduled, toLocal, weekdaysToString } from './radarSchedule'
@@ -26,6 +27,8 @@ export interface RadarSaved {
 }
 
 const DEFAULT_CAP = 20
+/** How long a save waits for what a new radar takes over from the account. */
+const FILLING_MS = 5000
 
 function draftOf(radar: Radar | null, start: RadarStart): RadarDraft {
   if (!radar) {
@@ -118,7 +121,7 @@ export function useRadarForm(
     }
     saving.value = true
     try {
-      await filling
+      await waitAtMost(FILLING_MS, filling)
       const createdId = await send()
       if (!isShown()) return
       tracker.commit()
