@@ -127,7 +127,8 @@ export function useRadarForm(
       tracker.commit()
       saving.value = false
       const runs = !leaving && !radar && draft.mode === 'apply' && runAfter.value
-      if (leaving) guard.resolveLeave(true)
+      // The user may also have left while the save was under way.
+      if (asksToSave.value) guard.resolveLeave(true)
       onSaved({ createdId, runAfter: runs })
     } catch (failure) {
       error.value = failureText(failure, t('Ошибка сохранения'))
@@ -140,7 +141,7 @@ export function useRadarForm(
   async function send(): Promise<number | null> {
     const payload = radarPayload({ ...draft, resume: draft.resume ?? (radar ? null : account.resume) })
     const before = known()
-    let answer: { id?: number; error?: string | null }
+    let answer: { id?: number; ok?: boolean; error?: string | null }
     try {
       answer = await (radar ? api.updateRadar(radar.id, payload) : api.addRadar(payload))
     } catch (failure) {
@@ -152,7 +153,7 @@ export function useRadarForm(
       if (!saved) throw failure
       answer = saved
     }
-    if (answer.error) throw new Error(mapError(answer.error))
+    if (answer.error || answer.ok === false) throw new Error(mapError(answer.error))
     return radar ? null : (answer.id ?? null)
   }
 

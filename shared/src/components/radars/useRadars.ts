@@ -44,7 +44,7 @@ export function useRadars() {
     error.value = ''
     try {
       const answer = await api.updateRadar(id, { is_active: on })
-      if (answer.error) await showFailure(answer, fallback)
+      if (answer.error || answer.ok === false) await showFailure(answer, fallback)
       else setActive(id, on)
     } catch (failure) {
       // Perhaps only the answer was lost.
