@@ -21,6 +21,7 @@ export function useApplyModel({ state }: ApplySettingsController, isReady: () =>
 
   async function choose(model: string): Promise<void> {
     if (!isReady() || saving.value) return
+    const before = state.applyModel
     error.value = ''
     state.applyModel = model
     if (model === confirmed.value) return
@@ -29,7 +30,7 @@ export function useApplyModel({ state }: ApplySettingsController, isReady: () =>
       await saveSetting('apply_model', model, t('Ошибка сохранения'))
       confirmed.value = model
     } catch (failure) {
-      state.applyModel = confirmed.value
+      state.applyModel = before
       error.value = failureText(failure, t('Не удалось сохранить модель — проверьте связь'))
     } finally {
       saving.value = false
