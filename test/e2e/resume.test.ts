@@ -57,7 +57,8 @@ it('a past review opens, and an edit of the resume is rolled back for good', asy
   await page.getByRole('heading', { name: 'Заголовок никого не ищет' }).waitFor()
 
   const edits = page.getByRole('region', { name: 'Применённые правки' })
-  const done = edits.getByText(/^откачено/)
+  const done = edits.getByText('откачено')
+  await done.waitFor()
   expect(await done.count()).toBe(1)
   await edits.getByRole('button', { name: 'Откатить' }).first().click()
   await edits.getByRole('button', { name: 'Подтвердить откат' }).click()
