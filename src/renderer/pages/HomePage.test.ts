@@ -5,6 +5,7 @@ import { initAuth } from '@/auth'
 import type { HhAccount, SidecarHealth } from '@/lib/SidecarClient'
 import { resetRunStore, useRunStore } from '@/stores/run'
 import { useToastState } from '@shared/composables/useToast'
+import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { HUNG } from '../../../test/ui/fakeService'
 import { fakeSidecar, refusal } from '../../../test/ui/fakeSidecar'
 import HomePage from './HomePage.vue'
@@ -38,6 +39,7 @@ beforeEach(async () => {
   await initAuth()
 })
 afterEach(() => {
+  notifyServerStateEvent('session-reset')
   resetRunStore()
   for (const { id } of useToastState().toasts.value) useToastState().dismiss(id)
   vi.restoreAllMocks()
@@ -125,6 +127,21 @@ describe('a sign-in', () => {
     expect([button(2).text(), button(0).attributes('disabled')]).toEqual(['Открываем…', ''])
     await settle(3000)
     expect(toasts().at(-1)).toBe('Вход в Avito прервался — попробуй ещё раз.')
+  })
+
+  it('is followed again when the user comes back to the page', async () => {
+    sidecar.on['GET /avito-login/status'] = () => ({ running: true })
+    const { page, button } = await openPage()
+    await button(2).trigger('click')
+    await settle()
+    page.unmount()
+    const next = await openPage()
+    expect(next.button(2).text()).toBe('Открываем…')
+    sidecar.on['GET /avito-login/status'] = () => ({ running: false, last: { ok: true } })
+    health = { ...health, avito_session: 'saved' }
+    await settle(1500)
+    expect(toasts().at(-1)).toBe('Вход в Avito выполнен.')
+    expect(next.row(2)).toContain('Сессия активна')
   })
 
   it('ends an expired session, also for later visits, until another run ends that way', async () => {

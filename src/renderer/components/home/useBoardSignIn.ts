@@ -1,4 +1,4 @@
-import { reactive, ref } from 'vue'
+import { onMounted, reactive, ref } from 'vue'
 import { type PlatformKey, type SidecarClient, SidecarRequestError } from '@/lib/SidecarClient'
 import { useRunStore } from '@/stores/run'
 import { useLatest } from '@shared/composables/useLatest'
@@ -6,6 +6,7 @@ import { type PollStopReason, useSerialPoll } from '@shared/composables/useSeria
 import { useToast } from '@shared/composables/useToast'
 import { PLATFORM_LABEL } from '@shared/constants/platforms'
 import { t } from '@shared/i18n'
+import { sessionEpoch } from '@shared/lib/serverStateBus'
 import { noteSignedIn, noteSignInBegun } from './sessionExpiry'
 import type { HomeStatus } from './useHomeStatus'
 
@@ -15,6 +16,9 @@ const LOGIN_POLL_LIMIT_MS = 600_000
 /** After this many answers in a row with neither an open window nor an outcome, the sign-in counts as lost. */
 const LOGIN_LOST_RESPONSES = 3
 
+/** The sign-in whose window was still open when the user left the page, and the session in which it began. */
+let leftOpen: { platform: PlatformKey; session: number } | null = null
+
 /** Signs the sidecar in to a job board, in a separate browser window. One board at a time. */
 export function useBoardSignIn({ loadStatus }: Pick<HomeStatus, 'loadStatus'>) {
   const store = useRunStore()
@@ -23,6 +27,7 @@ export function useBoardSignIn({ loadStatus }: Pick<HomeStatus, 'loadStatus'>) {
 
   const loginPending = ref<PlatformKey | ''>('')
   let platform: PlatformKey = 'hh'
+  let session = 0
   let lostAnswers = 0
   let signedIn: boolean | undefined
 
@@ -33,18 +38,23 @@ export function useBoardSignIn({ loadStatus }: Pick<HomeStatus, 'loadStatus'>) {
     onStop: (reason) => void endLogin(reason),
   })
 
-  async function startLogin(chosen: PlatformKey): Promise<void> {
-    if (loginPending.value) return
+  function begin(chosen: PlatformKey): void {
     loginPending.value = platform = chosen
+    session = sessionEpoch.value
     lostAnswers = 0
     signedIn = undefined
+  }
+
+  async function startLogin(chosen: PlatformKey): Promise<void> {
+    if (loginPending.value) return
+    begin(chosen)
     const client = await store.init()
     if (!isMounted()) return
     try {
       if (!client) return void (loginPending.value = '')
       await openLoginWindow(client, chosen)
       noteSignInBegun(chosen)
-      if (!isMounted()) return
+      if (!isMounted()) return void (leftOpen = { platform, session })
       toast.success(t('Открываем окно входа в {p0}…', { p0: PLATFORM_LABEL[chosen] }))
       poll.start()
     } catch (error) {
@@ -69,6 +79,7 @@ export function useBoardSignIn({ loadStatus }: Pick<HomeStatus, 'loadStatus'>) {
 
   async function endLogin(reason: PollStopReason): Promise<void> {
     loginPending.value = ''
+    if (reason === 'disposed') leftOpen = { platform, session }
     const p0 = PLATFORM_LABEL[platform]
     if (reason === 'lost' || reason === 'deadline') {
       void loadStatus({ silent: true })
@@ -81,6 +92,14 @@ export function useBoardSignIn({ loadStatus }: Pick<HomeStatus, 'loadStatus'>) {
       toast.error(t('Вход в {p0} не завершён — попробуй ещё раз.', { p0 }))
     }
   }
+
+  onMounted(() => {
+    if (leftOpen?.session === sessionEpoch.value) {
+      begin(leftOpen.platform)
+      poll.start()
+    }
+    leftOpen = null
+  })
 
   return reactive({ loginPending, startLogin })
 }
