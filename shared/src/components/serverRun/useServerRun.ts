@@ -96,10 +96,13 @@ export function useServerRun(onEnd: (status: ApplyStatus) => void) {
     } catch {
       cancelFailed.value = true
     }
+    if (poller.active.value) {
+      invalidateApplyStatusSnapshot()
+      restart()
+      // The same request as that of the poll: the button stays busy until the new state is known.
+      await readDetailedApplyStatus().catch(() => {})
+    }
     cancelling.value = false
-    if (!poller.active.value) return
-    invalidateApplyStatusSnapshot()
-    restart()
   }
 
   const catchUp = () => {
