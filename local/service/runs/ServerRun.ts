@@ -34,6 +34,8 @@ export class ServerRun {
   #captchaRejected = false
   #captchaDue: boolean
   #ended: { ending: RunEnding; at: number; processed: number } | null = null
+  /** Most vacancies don't pass the filters. */
+  readonly #strict: boolean
   /** How it ends unless the user stops it, and after how many vacancies. */
   readonly #plan: { ending: RunEnding; processed: number }
 
@@ -46,8 +48,9 @@ export class ServerRun {
     this.#startedAt = clock.now() + (seed.queue ?? 1) * PLACE_MS - (seed.processed ?? 0) * VACANCY_MS
     this.#captchaDue = seed.captcha ?? /капч/i.test(seed.query)
     const { ending, share } = plannedEnding(account, seed.query)
+    this.#strict = account.filters.min_match_score !== null || ending.stopReason === 'filtered'
     const planned = Math.ceil(seed.target * share)
-    const allowed = vacanciesWithinBudget(account.used, seed.target)
+    const allowed = vacanciesWithinBudget(account.used, seed.target, this.#strict)
     this.#plan = allowed < planned ? { ending: SPENT, processed: allowed } : { ending, processed: planned }
     if (seed.endedMinutesAgo !== undefined)
       this.#ended = { ...this.#plan, at: clock.now() - seed.endedMinutesAgo * 60_000 }
@@ -95,10 +98,11 @@ export class ServerRun {
   report() {
     if (this.alive || !this.#ended) return null
     const { ending, at, processed } = this.#ended
-    const { ai_filter, skipped } = countOutcomes(processed)
+    const { ai_filter, skipped } = countOutcomes(processed, this.#strict)
     const stats = this.#stats(processed)
-    const strict = this.account.filters.min_match_score !== null
-    const reasons = { ai_filter, [strict ? 'match_score_below_threshold' : 'questions']: skipped }
+    const byScore = this.account.filters.min_match_score !== null
+    const why = byScore ? 'match_score_below_threshold' : this.#strict ? 'keywords' : 'questions'
+    const reasons = { ai_filter, [why]: skipped }
     return {
       hh_session_id: this.accountId,
       finished_at: new Date(at).toISOString(),
@@ -170,12 +174,12 @@ export class ServerRun {
   #end(ending: RunEnding, at: number, processed: number): void {
     this.#ended = { ending, at, processed }
     this.#captcha = null
-    recordRun(this.account, processed)
+    recordRun(this.account, processed, this.#strict)
     ending.changes?.(this.account, at)
   }
 
   #stats(processed: number) {
-    const { applied, ai_filter, error } = countOutcomes(processed)
+    const { applied, ai_filter, error } = countOutcomes(processed, this.#strict)
     const { resumes, selectedResume } = this.account
     return {
       applied,

@@ -35,7 +35,7 @@ const REACHED: RunEnding = { state: 'done', message: FINISHED, stopReason: 'targ
 const BY_WORD: readonly (RunEnding & { word: RegExp })[] = [
   { word: /редк/i, state: 'done', message: FINISHED, stopReason: 'end_of_listing' },
   { word: /фильтр/i, state: 'done', message: FINISHED, stopReason: 'filtered' },
-  { word: /ошибк/i, state: 'error', message: 'Session expired', stopReason: 'search_error' },
+  { word: /ошибк/i, state: 'error', message: 'apply_upstream_error', stopReason: 'search_error' },
   { word: /сбой/i, state: 'failed', message: 'Сервер перезапустился' },
   {
     word: /сесси/i,
@@ -47,7 +47,7 @@ const BY_WORD: readonly (RunEnding & { word: RegExp })[] = [
     word: /лимит/i,
     state: 'hh_limit_paused',
     message: 'HH временно ограничил отклики этого аккаунта.',
-    changes: (account, now) => (account.pausedUntil = now + 6 * HOUR_MS),
+    changes: (account, now) => (account.pausedUntil = now + HOUR_MS),
   },
 ]
 

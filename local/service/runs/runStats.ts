@@ -13,36 +13,37 @@ export const VACANCIES = [
   { title: 'Системный аналитик', employer: 'Клевер Софт' },
 ]
 
-/** What becomes of a run's vacancy with this number, counted from 1. */
-function outcomeOf(number: number): 'applied' | 'ai_filter' | 'skipped' | 'error' {
+/** What becomes of a run's vacancy with this number, counted from 1. Strict filters let every third one through. */
+function outcomeOf(number: number, strict: boolean): 'applied' | 'ai_filter' | 'skipped' | 'error' {
+  if (strict && number % 3) return 'skipped'
   if (number % 15 === 0) return 'error'
   if (number % 6 === 0) return 'ai_filter'
   return number % 10 === 0 ? 'skipped' : 'applied'
 }
 
 /** Counts what became of a run's first vacancies. */
-export function countOutcomes(processed: number) {
+export function countOutcomes(processed: number, strict: boolean) {
   const counts = { applied: 0, ai_filter: 0, skipped: 0, error: 0 }
-  for (let number = 1; number <= processed; number++) counts[outcomeOf(number)]++
+  for (let number = 1; number <= processed; number++) counts[outcomeOf(number, strict)]++
   return counts
 }
 
 /** After how many vacancies the account has sent as many applications as it may. */
-export function vacanciesWithinBudget(used: number, target: number): number {
+export function vacanciesWithinBudget(used: number, target: number, strict: boolean): number {
   let left = ACCOUNT_BUDGET - used
   let number = 0
-  while (number < target && left > 0) if (outcomeOf(++number) === 'applied') left--
+  while (number < target && left > 0) if (outcomeOf(++number, strict) === 'applied') left--
   return number
 }
 
 /** Adds the result of a run to the account's statistics. */
-export function recordRun(account: HhAccount, processed: number): void {
-  const { applied, ai_filter, skipped, error } = countOutcomes(processed)
+export function recordRun(account: HhAccount, processed: number, strict: boolean): void {
+  const { applied, ai_filter, skipped, error } = countOutcomes(processed, strict)
   const { daily, funnel, employers, ...totals } = account.activity
   const counts = new Map(employers.map(({ name, count }) => [name, count]))
   for (let number = 1; number <= processed; number++) {
     const name = VACANCIES[number % VACANCIES.length]?.employer
-    if (name && outcomeOf(number) === 'applied') counts.set(name, (counts.get(name) ?? 0) + 1)
+    if (name && outcomeOf(number, strict) === 'applied') counts.set(name, (counts.get(name) ?? 0) + 1)
   }
   account.used += applied
   account.activity = {

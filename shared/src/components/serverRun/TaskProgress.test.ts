@@ -125,6 +125,17 @@ it('says when stopping failed, also if the server refused with status 200; a sto
   expect(await next({ state: 'cancelled' }, 0.1)).toMatch(/^(?!.*Не удалось).*Отменено/s)
 })
 
+it('says that the run is being stopped until its new state is known', async () => {
+  const { card, press, next } = await follow(running)
+  status = 'lost'
+  await press('Остановить')
+  await wait(1)
+  expect(card.text()).toMatch('Остановка…')
+  await press('Остановка…')
+  expect(sent('cancel')).toBe(1)
+  expect(await next(running, 5)).toMatch('Остановить')
+})
+
 it('shows the run of the new HH account after a switch, and nothing after a sign-out', async () => {
   const { card, next } = await follow(running)
   notifyServerStateEvent('hh-session-switched')

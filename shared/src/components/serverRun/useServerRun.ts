@@ -1,4 +1,4 @@
-import { onScopeDispose, reactive, ref, shallowRef } from 'vue'
+import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
 import { api, type ApplyStatus } from '@shared/api'
 import { useSerialPoll } from '@shared/composables/useSerialPoll'
 import { accepted } from '@shared/lib/accepted'
@@ -24,8 +24,11 @@ export function useServerRun(onEnd: (status: ApplyStatus) => void) {
   const status = shallowRef<ApplyStatus | null>(null)
   /** The latest messages, the newest first. */
   const events = shallowRef<readonly TaskEvent[]>([])
-  const cancelling = ref(false)
+  const askingToStop = ref(false)
+  /** The server has agreed to stop the run, but its new state isn't known yet. */
+  const stopping = ref(false)
   const cancelFailed = ref(false)
+  const cancelling = computed(() => askingToStop.value || stopping.value)
   let release: (() => void) | undefined
 
   const poller = useSerialPoll(poll, { intervalMs: POLL_MS, errorThreshold: Infinity })
@@ -42,6 +45,7 @@ export function useServerRun(onEnd: (status: ApplyStatus) => void) {
     }
     const wasAlive = isTaskAlive(status.value?.state)
     status.value = next
+    stopping.value = false
     if (isTaskAlive(next.state)) {
       events.value = appendEvent(events.value, next.message, KEPT_EVENTS)
       return false
@@ -64,6 +68,7 @@ export function useServerRun(onEnd: (status: ApplyStatus) => void) {
   function forget() {
     status.value = null
     events.value = []
+    stopping.value = false
     cancelFailed.value = false
   }
 
@@ -89,20 +94,18 @@ export function useServerRun(onEnd: (status: ApplyStatus) => void) {
   /** Asks the server to stop the run. Its end comes with a later status. */
   async function cancel() {
     if (cancelling.value) return
-    cancelling.value = true
+    askingToStop.value = true
     cancelFailed.value = false
     try {
       await accepted(api.cancelApply())
+      stopping.value = poller.active.value
     } catch {
       cancelFailed.value = true
     }
-    if (poller.active.value) {
-      invalidateApplyStatusSnapshot()
-      restart()
-      // The same request as that of the poll: the button stays busy until the new state is known.
-      await readDetailedApplyStatus().catch(() => {})
-    }
-    cancelling.value = false
+    askingToStop.value = false
+    if (!poller.active.value) return
+    invalidateApplyStatusSnapshot()
+    restart()
   }
 
   const catchUp = () => {
