@@ -3,6 +3,7 @@ import { busy } from './busy'
 import { captcha } from './captcha'
 import { everyday } from './default'
 import { empty } from './empty'
+import { expired } from './expired'
 import { first } from './first'
 import type { Scenario } from './Scenario'
 import { serverCaptcha, serverQueue, serverRun, serverSpent } from './serverRuns'
@@ -15,6 +16,7 @@ const SCENARIOS: Record<string, Scenario> = {
   busy,
   empty,
   accounts,
+  expired,
   'stale-choices': staleChoices,
   'server-run': serverRun,
   'server-queue': serverQueue,

@@ -21,9 +21,10 @@ export function runDueRadars(person: Person, clock: Clock): void {
   const now = clock.now()
   for (const radar of person.radars) {
     countRun(radar)
-    const canWork = accountOf(person, radar)?.valid
-    radar.paused_at = canWork ? null : (radar.paused_at ?? new Date(now).toISOString())
-    if (!canWork || !radar.is_active || !radar.schedule_enabled) radar.seenUntil = now
+    const scheduled = radar.is_active && radar.schedule_enabled
+    const paused = scheduled && !accountOf(person, radar)?.valid
+    radar.paused_at = paused ? (radar.paused_at ?? new Date(now).toISOString()) : null
+    if (!scheduled || paused) radar.seenUntil = now
     else if (latestSlot(radar, now) > radar.seenUntil) run(radar, person, clock)
   }
 }

@@ -178,3 +178,11 @@ it('offers no eleventh radar, but lets the others be changed', async () => {
   expect(page.findAll('article')).toHaveLength(9)
   expect(page.find('form').exists()).toBe(true)
 })
+
+it('explains once why all radars of an account are held', async () => {
+  const paused = { paused_at: '2026-12-31T10:00:00Z', pause_reason: 'session_expired' }
+  radars = radars.map((each) => ({ ...each, ...paused }))
+  const { page } = await openPage()
+  expect(page.text().match(/На паузе/g)).toHaveLength(2)
+  expect(page.text().match(/Пауза: вход/g)).toHaveLength(1)
+})
