@@ -72,3 +72,19 @@ it('an own AI provider takes the place of the models, until it is deleted', asyn
   await press('Удалить')
   await isChosen('Баланс 4')
 })
+
+it('keeps the hours at which the resume is moved up, also when the page is left before they are saved', async () => {
+  const { page, service } = app
+  const chosen = () => page.locator('.hours [aria-pressed=true]').allTextContents()
+  await open('/account/automation')
+  await press('По часам')
+  await press('09:00')
+  await press('14:00')
+  await service.control('/faults', { path: '/api/resume-boost/hours', times: 1, status: 500, body: {} })
+  await page.getByRole('link', { name: 'Профиль', exact: true }).click()
+  await press('Повторить сохранение')
+  await page.getByRole('heading', { name: 'Профиль', level: 1 }).waitFor()
+  await open('/account/automation')
+  await isChosen('По часам')
+  expect(await chosen()).toEqual(['09', '14'])
+})

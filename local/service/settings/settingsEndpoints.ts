@@ -113,6 +113,8 @@ function saveResume({ hhAccounts }: Person, url: string | null, expectedAccount?
     )
   }
   const chosen = url?.trim() || null
+  // A deleted resume that is still chosen doesn't keep the user from saving other settings.
+  if (chosen === account.selectedResume) return null
   if (chosen && !account.resumes.some((resume) => resume.url === chosen)) {
     return refusal('resume_not_found', 'Этого резюме нет в активном аккаунте HH.')
   }

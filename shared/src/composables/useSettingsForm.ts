@@ -51,8 +51,11 @@ export function useSettingsForm({
 }: SettingsFormOptions) {
   const settings = ref<UserSettings | null>(null)
   const notifPrefs = ref<NotificationPrefs>({ schedule_complete: true, new_vacancies: true })
-  const boost = ref<ResumeBoostStatus | null>(null)
-  const boostLoadError = ref(false)
+  const boost = useLoad(
+    () => api.getResumeBoostStatus(),
+    () => 'failed',
+    { onDemand: true },
+  )
   const saving = ref(false)
   const error = ref('')
   const saved = useFlash(SAVED_MS)
@@ -109,14 +112,7 @@ export function useSettingsForm({
     tracker.reset()
   }
 
-  async function reloadBoost(): Promise<void> {
-    try {
-      boost.value = await api.getResumeBoostStatus()
-      boostLoadError.value = false
-    } catch {
-      boostLoadError.value = true
-    }
-  }
+  const reloadBoost = () => boost.refresh({ tellFailure: true })
 
   /** Call it for clicks and input events in the form, in the capture phase: before the control changes its value. */
   function markTouched(event?: Event): void {
@@ -225,9 +221,11 @@ export function useSettingsForm({
   return reactive({
     settings,
     notifPrefs,
-    boost,
-    boostLoadError: readonly(boostLoadError),
+    boost: computed(() => boost.data),
+    boostLoadError: computed(() => boost.error !== ''),
     reloadBoost,
+    /** After the server has accepted a change, so that no status from before it shows any more. */
+    changeBoost: (change: Partial<ResumeBoostStatus>) => boost.update((status) => ({ ...status, ...change })),
     loading: computed(() => stored.loading),
     loadError: computed(() => stored.error),
     error,

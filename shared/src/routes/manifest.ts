@@ -69,7 +69,7 @@ export const SHARED_ROUTES: readonly SharedRoute[] = [
   {
     path: '/account/automation',
     apps: APPS,
-    component: plannedPage(() => t('Автоматизация')),
+    component: () => import('@shared/pages/AccountAutomation.vue'),
     meta: { section: 'account', wide: true },
   },
   {

@@ -1,0 +1,92 @@
+import { computed, onScopeDispose, reactive, readonly, ref, watch } from 'vue'
+import { api, ApiError } from '@shared/api'
+import type { useSettingsForm } from '@shared/composables/useSettingsForm'
+import { t } from '@shared/i18n'
+import { accepted } from '@shared/lib/accepted'
+import { failureText } from '@shared/lib/failureText'
+import type { useBoostHours } from './useBoostHours'
+
+const CLOCK_MS = 30_000
+const HOUR_MS = 60 * 60_000
+
+function boostFailure(failure: unknown): string {
+  const isLost = failure instanceof ApiError && (failure.timeout || failure.network) && !failure.offline
+  return isLost
+    ? t('Связь оборвалась — подъём мог пройти. Проверьте время последнего подъёма через минуту.')
+    : failureText(failure, t('Не удалось выполнить действие. Попробуй ещё раз.'))
+}
+
+/** Moving the user's resume up in HH's search: the switch for doing it automatically, and doing it at once. */
+export function useAutoBoost(
+  form: ReturnType<typeof useSettingsForm>,
+  hours: ReturnType<typeof useBoostHours>,
+) {
+  const now = ref(Date.now())
+  const toggling = ref(false)
+  const boosting = ref(false)
+  const error = ref('')
+
+  watch(
+    () => form.boost,
+    (status) => {
+      now.value = Date.now()
+      if (status) hours.take(status.boost_hours)
+    },
+    { immediate: true },
+  )
+  const clock = setInterval(() => (now.value = Date.now()), CLOCK_MS)
+  onScopeDispose(() => clearInterval(clock))
+
+  const countdown = computed(() => {
+    const left = Date.parse(form.boost?.next_available ?? '') - now.value
+    if (!(left > 0)) return ''
+    return t('{p0} ч. {p1} мин.', {
+      p0: Math.floor(left / HOUR_MS),
+      p1: Math.floor((left % HOUR_MS) / 60_000),
+    })
+  })
+
+  /** The request flips the switch, so it isn't sent while the server's state is unknown. */
+  async function toggle(): Promise<void> {
+    if (toggling.value || form.boostLoadError || !form.boost) return
+    const wanted = !form.boost.enabled
+    toggling.value = true
+    error.value = ''
+    try {
+      const { enabled } = await api.toggleResumeBoost()
+      form.changeBoost({ enabled })
+    } catch (failure) {
+      await form.reloadBoost()
+      // The request may have arrived although its answer didn't.
+      if (form.boostLoadError || form.boost.enabled !== wanted)
+        error.value = failureText(failure, t('Не удалось переключить автоподъём. Попробуй ещё раз.'))
+    }
+    if (!form.boost.enabled) hours.revert()
+    toggling.value = false
+  }
+
+  async function boostNow(): Promise<void> {
+    if (boosting.value) return
+    boosting.value = true
+    error.value = ''
+    let offline = false
+    try {
+      await accepted(api.boostResumeNow())
+    } catch (failure) {
+      error.value = boostFailure(failure)
+      offline = failure instanceof ApiError && failure.offline === true
+    }
+    // After a failure too: the resume may have been moved up, or HH may have a pause that this page doesn't know of.
+    if (!offline) await form.reloadBoost()
+    boosting.value = false
+  }
+
+  return reactive({
+    toggling: readonly(toggling),
+    boosting: readonly(boosting),
+    error: readonly(error),
+    countdown,
+    toggle,
+    boostNow,
+  })
+}
