@@ -1,0 +1,69 @@
+import { expect, it } from 'vitest'
+import { openApp } from './harness/openApp'
+
+async function openVacancies() {
+  const app = await openApp({ route: '/vacancies', env: { ZELVORA_SIDECAR_SPEED: '0' }, width: 1280 })
+  const { page, service } = app
+  const titles = page.getByRole('list', { name: 'Вакансии' }).getByRole('heading', { level: 3 })
+  await titles.first().waitFor()
+  const button = (name: string | RegExp) => page.getByRole('button', { name })
+  return {
+    page,
+    button,
+    titles,
+    opened: page.getByRole('region', { name: 'Вакансия', exact: true }),
+    says: (text: string) => page.getByText(text).first().waitFor(),
+    fail: (path: string, delayMs = 0) =>
+      service.control('/faults', { path, times: 1, status: 503, body: { detail: 'Сервис занят.' }, delayMs }),
+  }
+}
+
+it('takes back a hidden vacancy and a new resume when the server refuses them', async () => {
+  const { page, button, titles, opened, says, fail } = await openVacancies()
+  const before = await titles.allTextContents()
+  await fail('/api/vacancies/feedback', 300)
+  await opened.getByRole('button', { name: 'Не показывать' }).click()
+  expect(await titles.allTextContents()).toEqual(before.slice(1))
+  await says('Не удалось скрыть вакансию')
+  expect(await titles.allTextContents()).toEqual(before)
+
+  const chosen = page.getByRole('group', { name: 'Резюме для подбора' }).locator('[aria-pressed=true]')
+  await fail('/api/my-resume/hh-refresh')
+  await page.getByRole('group', { name: 'Резюме для подбора' }).getByText('Продуктовый аналитик').click()
+  await says('Сервис занят.')
+  expect(await chosen.textContent()).toBe('Ведущий аналитик данных')
+  await button('Повторить').click()
+  await titles.first().waitFor()
+})
+
+it('filters, scores a chosen vacancy, likes it and opens the launch page with its title', async () => {
+  const { page, button, titles, opened, says } = await openVacancies()
+  await page.getByRole('tab', { name: 'Все вакансии' }).click()
+  await page.getByRole('searchbox', { name: 'Поиск вакансий' }).fill('аналитик')
+  await page.keyboard.press('Enter')
+  await button('Формат').click()
+  await button(/^Удалённо/).click()
+  await page.keyboard.press('Escape')
+  await says('Результаты по «аналитик»:')
+  await button('Убрать фильтр: Удалённо').waitFor()
+  await button('Оценить совпадение').waitFor()
+
+  await button('Следующая страница').click()
+  await says('2 / ')
+  await button('Убрать фильтр: Удалённо').waitFor()
+  const title = (await titles.nth(2).textContent())?.trim() ?? ''
+  // By keyboard: the title is the way into a vacancy.
+  await titles.nth(2).getByRole('button').focus()
+  await page.keyboard.press('Enter')
+  await opened.getByRole('img', { name: /Совпадение вашего резюме/ }).waitFor()
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
+  await says('В понравившихся:')
+
+  await page.getByRole('tab', { name: 'Для меня' }).click()
+  await page.getByRole('tab', { name: 'Все вакансии' }).click()
+  await says('2 / ')
+  await button('Откликнуться').first().click()
+  await page.waitForURL(/#\/platform/)
+  await expect.poll(() => page.getByLabel('Поисковый запрос').inputValue()).toBe(title)
+})
