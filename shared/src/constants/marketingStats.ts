@@ -6,4 +6,6 @@ export const MARKETING_STATS = {
   /** The largest number of vacancies for one run on the server. */
   applicationsPerSession: 100,
   maxHhAccounts: 5,
+  /** Saved searches of one HH account. */
+  maxRadars: 10,
 } as const

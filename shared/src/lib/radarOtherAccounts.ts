@@ -1,5 +1,5 @@
 import type { OtherAccountRadars, RadarMoveAnswer, RadarSummary } from '@shared/api'
-import { MAX_RADARS } from '@shared/components/radars/radarRecord'
+import { MARKETING_STATS } from '@shared/constants/marketingStats'
 import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
 import { pluralRu } from '@shared/utils/pluralRu'
@@ -59,7 +59,7 @@ export function radarMoveMessage(answer: RadarMoveAnswer): { ok: boolean; text: 
     case 'radar_limit':
       return refused(
         t('У текущего аккаунта уже {p0} включённых запусков. Выключи или удали один и перенеси снова.', {
-          p0: MAX_RADARS,
+          p0: MARKETING_STATS.maxRadars,
         }),
         false,
       )

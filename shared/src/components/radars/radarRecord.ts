@@ -7,15 +7,13 @@ import type {
   RadarPayload,
   RadarSummary,
 } from '@shared/api'
+import { MARKETING_STATS } from '@shared/constants/marketingStats'
 import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
 import { normalizeErrorCode } from '@shared/lib/errorDetail'
 import { RADAR_COPY } from '@shared/pages/radarCopy'
 import { buildFilters, radarFiltersModel, serializeFilters } from './radarFilters'
 import { isScheduled, type LocalSchedule, toUtc } from './radarSchedule'
-
-/** How many radars an HH account may have. */
-export const MAX_RADARS = 10
 
 /** What the editor holds. */
 export interface RadarDraft extends LocalSchedule {
@@ -76,7 +74,7 @@ export function holdsPayload(radar: Radar, sent: RadarPayload): boolean {
 export function mapError(code: string | null | undefined): string {
   switch (normalizeErrorCode(code)) {
     case 'radar_limit':
-      return RADAR_COPY.limitError(MAX_RADARS)
+      return RADAR_COPY.limitError(MARKETING_STATS.maxRadars)
     case 'unsafe_resume_url':
       return t('Не удалось распознать резюме. Открой резюме на {p0} и скопируй ссылку из адресной строки.', {
         p0: HH_SITE,
