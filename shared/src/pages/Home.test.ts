@@ -220,3 +220,17 @@ it('follows a run that is waiting for a captcha when the page opens', async () =
   const home = await openPage()
   expect(home.page.text()).toContain('Проверка «я не робот»')
 })
+
+it('offers to repeat the query every day once a run has sent applications', async () => {
+  localStorage.clear()
+  special['POST /apply'] = () => {
+    special['GET /apply/status'] = () => ({ state: 'done', stats: { applied: 3 } })
+    return { ok: true }
+  }
+  const home = await openPage()
+  await start(home)
+  const offer = 'Повторять этот запрос каждый день?'
+  await vi.waitFor(() => expect(home.page.text()).toContain(offer))
+  await home.press('Не сейчас')
+  expect(home.page.text()).not.toContain(offer)
+})
