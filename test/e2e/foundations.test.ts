@@ -34,7 +34,7 @@ const gone = (text: string) => page.getByText(text).first().waitFor({ state: 'hi
 const fault = (rule: object) => app.service.control('/faults', rule)
 
 it('says once that the network, or the service, is away, and goes on when it is back', async () => {
-  await open('/account')
+  await open('/account/profile')
   await link('Аккаунты HH').waitFor()
   await page.context().setOffline(true)
   await link('Аккаунты HH').click()
