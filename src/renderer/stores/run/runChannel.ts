@@ -27,6 +27,8 @@ export interface ReviewQueue {
   checkMode?: boolean
   /** The sidecar has accepted the search. */
   accepted?: boolean
+  /** The user has ended the search early. */
+  stopped?: boolean
 }
 
 export interface LegacyRunState {

@@ -63,6 +63,7 @@ export function onSidecarEvent(event: SidecarStreamEvent): void {
       state.captchaVisible = false
       return
     case 'review_ready':
+      if (state.stopping) state.review.stopped = true
       state.stopping = state.captchaVisible = false
       void refreshReviewQueue()
       return

@@ -371,6 +371,10 @@ describe('a collection', () => {
     }
     await collect()
     expect(stops()).toBe(2)
+    sidecar.on['GET /review/status'] = () => ({ state: 'ready', items: [] })
+    sidecar.emit({ type: 'review_ready' })
+    await settled()
+    expect(store.state).toMatchObject({ stopping: false, review: { state: 'ready', stopped: true } })
   })
 
   it('can be stopped although the one before it was refused while it was being stopped', async () => {
