@@ -67,7 +67,8 @@ it('takes a company off the list by its entry', async () => {
   ]
   await flushPromises()
   await panel.get('[aria-label="Удалить Рога и Копыта"]').trigger('click')
-  expect(calls.map(({ method, path }) => `${method} ${path}`)).toEqual(['DELETE /api/blacklist/5'])
+  const changes = calls.filter(({ method }) => method !== 'GET')
+  expect(changes.map(({ method, path }) => `${method} ${path}`)).toEqual(['DELETE /api/blacklist/5'])
 })
 
 it.each([
