@@ -124,9 +124,12 @@ export function newRadar(
   }
 }
 
+/** No radar of a scenario runs this soon: a test that starts just before its minute would find a run under way. */
+const QUIET_MS = 5 * 60_000
+
 export function seededRadars(seeds: RadarSeed[], accounts: readonly HhAccount[], now: number): Radar[] {
   return seeds.map(({ account = 0, filters, ...seed }, index) => {
-    const radar = newRadar(index + 1, accounts[account] ?? null, now, structuredClone(seed))
+    const radar = newRadar(index + 1, accounts[account] ?? null, now + QUIET_MS, structuredClone(seed))
     Object.assign(radar.filters, filters)
     return radar
   })

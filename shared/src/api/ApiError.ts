@@ -44,3 +44,9 @@ export class ApiError extends Error {
     }
   }
 }
+
+/** Whether the server may have carried out the request although it failed: no answer came, or a server error. */
+export function leavesOutcomeUnknown(error: unknown): boolean {
+  if (!(error instanceof ApiError)) return true
+  return !error.offline && (error.status === 0 || error.status >= 500)
+}

@@ -1,7 +1,7 @@
 import { t } from '@shared/i18n'
 import { sortedByKey } from '@shared/lib/sortedByKey'
 import { isRecord } from '@shared/utils/isRecord'
-import { ApiError } from './ApiError'
+import { leavesOutcomeUnknown } from './ApiError'
 import { OperationStreamReader } from './OperationStreamReader'
 
 /** At most this many ids of unfinished operations are remembered. */
@@ -68,11 +68,6 @@ export function rememberOperationId(key: string, operationId: string): void {
     )
   }
   retainedOperationIds.set(key, operationId)
-}
-
-function leavesOutcomeUnknown(error: unknown): boolean {
-  if (!(error instanceof ApiError)) return true
-  return !error.offline && (error.status === 0 || error.status >= 500)
 }
 
 /** Returns the same stream, and forgets the operation's id when the caller has read it to the end. */

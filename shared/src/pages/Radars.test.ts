@@ -1,5 +1,5 @@
 import { flushPromises, mount } from '@vue/test-utils'
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { createApi, type Radar, type RadarPayload } from '@shared/api'
 import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
@@ -22,7 +22,10 @@ beforeEach(() => {
   localStorage.clear()
   createApi(() => 'Bearer token')
 })
-afterEach(() => createApi(() => ''))
+afterEach(() => {
+  createApi(() => '')
+  vi.restoreAllMocks()
+})
 
 function answer(call: RecordedCall) {
   const path = call.path.replace('/api', '')
@@ -85,9 +88,15 @@ it('switches a radar once for a double click, and back when the server refuses',
 })
 
 it.each([
-  ['the server has switched it', () => (radars = radars.map((each) => ({ ...each, is_active: 1 }))), false],
-  ['nobody knows', () => (special['GET /radars'] = lost), true],
-])('never shows a radar as off that may apply: the answer is lost and %s', async (_, then, complains) => {
+  [
+    'the server has switched it',
+    () => (radars = radars.map((each) => ({ ...each, is_active: 1 }))),
+    true,
+    false,
+  ],
+  ['nobody knows', () => (special['GET /radars'] = lost), true, true],
+  ['it was never sent', () => vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false), false, true],
+])('never shows a radar as off that may apply: no answer, and %s', async (_, then, on, complains) => {
   special['PUT /radars/2'] = () => {
     then()
     return lost()
@@ -95,7 +104,7 @@ it.each([
   const { switches, page } = await openPage()
   switches()[1]?.click()
   await flushPromises()
-  expect(switches()[1]?.checked).toBe(true)
+  expect(switches()[1]?.checked).toBe(on)
   expect(page.find('[role=alert]').exists()).toBe(complains)
 })
 

@@ -1,5 +1,5 @@
 import { computed, reactive, ref } from 'vue'
-import { api, type Radar } from '@shared/api'
+import { api, leavesOutcomeUnknown, type Radar } from '@shared/api'
 import { useLoad } from '@shared/composables/useLoad'
 import { t } from '@shared/i18n'
 import { apiErrorCode, operationErrorText } from '@shared/lib/apiErrors'
@@ -50,7 +50,7 @@ export function useRadars() {
       // Perhaps only the answer was lost.
       const known = await list.refresh()
       // What may be applying must not look as if it were off.
-      if (!known) setActive(id, true)
+      if (!known && leavesOutcomeUnknown(failure)) setActive(id, true)
       if (!known || Boolean(find(id)?.is_active) !== on) await showFailure(failure, fallback)
     } finally {
       switching.delete(id)
