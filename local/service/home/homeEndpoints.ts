@@ -33,7 +33,8 @@ function dashboard(person: Person, clock: Clock) {
   // Also adds a run that has just ended to the account's statistics.
   const report = person.run?.report() ?? person.earlierReport
   const account = person.hhAccounts.active
-  const activity = withSent(account?.activity ?? NO_ACTIVITY, person.sentApplications, clock)
+  const sent = person.sentApplications.filter(({ accountId }) => accountId === (account?.id ?? null))
+  const activity = withSent(account?.activity ?? NO_ACTIVITY, sent, clock)
   const day = (index: number) =>
     new Date(clock.now() - (activity.daily.length - 1 - index) * DAY_MS).toISOString().slice(0, 10)
   return {

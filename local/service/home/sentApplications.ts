@@ -1,10 +1,10 @@
 import { oneOf, text } from '../../shared/fields'
+import { countEmployers } from '../accounts/countEmployers'
 import type { Activity } from '../accounts/HhAccounts'
 import type { Clock } from '../clock'
 import { type Endpoint, endpoint } from '../http/endpoint'
 
 const DAY_MS = 24 * 60 * 60 * 1000
-const MAX_EMPLOYERS = 5
 
 /** An application that the sidecar on the user's computer sent. */
 export interface SentApplication {
@@ -14,6 +14,8 @@ export interface SentApplication {
   url: string
   /** ISO time. */
   sent_at: string
+  /** The HH account that was active at that time. */
+  accountId: number | null
 }
 
 export function sentApplicationEndpoints(): Endpoint[] {
@@ -29,7 +31,7 @@ export function sentApplicationEndpoints(): Endpoint[] {
       answer: ({ body }, { hhAccounts, usedElsewhere, sentApplications }) => {
         // The sidecar repeats a report whose answer was lost.
         if (sentApplications.some(({ url }) => url === body.url)) return { ok: true }
-        sentApplications.push(body)
+        sentApplications.push({ ...body, accountId: hhAccounts.active?.id ?? null })
         if (body.platform === 'hh' && hhAccounts.active) hhAccounts.active.used += 1
         else usedElsewhere[body.platform] += 1
         return { ok: true }
@@ -41,20 +43,18 @@ export function sentApplicationEndpoints(): Endpoint[] {
 /** Adds the applications that sidecars sent to an account's activity. */
 export function withSent(activity: Activity, sent: SentApplication[], clock: Clock): Activity {
   const daily = [...activity.daily]
-  const employers = new Map(activity.employers.map(({ name, count }) => [name, count]))
   const today = Math.floor(clock.now() / DAY_MS)
-  for (const { employer, sent_at: at } of sent) {
+  for (const { sent_at: at } of sent) {
     const index = daily.length - 1 - (today - Math.floor(Date.parse(at) / DAY_MS))
     if (daily[index] !== undefined) daily[index] += 1
-    employers.set(employer, (employers.get(employer) ?? 0) + 1)
   }
   return {
     ...activity,
     daily,
     funnel: { ...activity.funnel, sent: activity.funnel.sent + sent.length },
-    employers: [...employers]
-      .map(([name, count]) => ({ name, count }))
-      .sort((one, other) => other.count - one.count)
-      .slice(0, MAX_EMPLOYERS),
+    employers: countEmployers(
+      activity.employers,
+      sent.map(({ employer }) => employer),
+    ),
   }
 }

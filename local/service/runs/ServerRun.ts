@@ -1,8 +1,8 @@
-import type { HhAccount } from '../accounts/HhAccounts'
+import type { HhAccount, Resume } from '../accounts/HhAccounts'
 import type { Clock } from '../clock'
 import { Captcha } from '../pictures/Captcha'
 import { CANCELLED, CAPTCHA_IGNORED, plannedEnding, type RunEnding, SPENT } from './runEndings'
-import { countOutcomes, recordRun, VACANCIES, vacanciesWithinBudget } from './runStats'
+import { countOutcomes, outcomeText, recordRun, vacanciesWithinBudget } from './runStats'
 
 export interface RunSeed {
   query: string
@@ -36,6 +36,8 @@ export class ServerRun {
   #ended: { ending: RunEnding; at: number; processed: number } | null = null
   /** Most vacancies don't pass the filters. */
   readonly #strict: boolean
+  readonly #skipReason: string
+  readonly #resume: Resume | undefined
   /** How it ends unless the user stops it, and after how many vacancies. */
   readonly #plan: { ending: RunEnding; processed: number }
 
@@ -48,7 +50,11 @@ export class ServerRun {
     this.#startedAt = clock.now() + (seed.queue ?? 1) * PLACE_MS - (seed.processed ?? 0) * VACANCY_MS
     this.#captchaDue = seed.captcha ?? /капч/i.test(seed.query)
     const { ending, share } = plannedEnding(account, seed.query)
-    this.#strict = account.filters.min_match_score !== null || ending.stopReason === 'filtered'
+    const byScore = account.filters.min_match_score !== null
+    this.#strict = byScore || ending.stopReason === 'filtered'
+    this.#skipReason = byScore ? 'match_score_below_threshold' : this.#strict ? 'keywords' : 'questions'
+    const { resumes, selectedResume } = account
+    this.#resume = resumes.find(({ url }) => url === selectedResume) ?? resumes[0]
     const planned = Math.ceil(seed.target * share)
     const allowed = vacanciesWithinBudget(account.used, seed.target, this.#strict)
     this.#plan = allowed < planned ? { ending: SPENT, processed: allowed } : { ending, processed: planned }
@@ -100,9 +106,7 @@ export class ServerRun {
     const { ending, at, processed } = this.#ended
     const { ai_filter, skipped } = countOutcomes(processed, this.#strict)
     const stats = this.#stats(processed)
-    const byScore = this.account.filters.min_match_score !== null
-    const why = byScore ? 'match_score_below_threshold' : this.#strict ? 'keywords' : 'questions'
-    const reasons = { ai_filter, [why]: skipped }
+    const reasons = { ai_filter, [this.#skipReason]: skipped }
     return {
       hh_session_id: this.accountId,
       finished_at: new Date(at).toISOString(),
@@ -180,7 +184,6 @@ export class ServerRun {
 
   #stats(processed: number) {
     const { applied, ai_filter, error } = countOutcomes(processed, this.#strict)
-    const { resumes, selectedResume } = this.account
     return {
       applied,
       error,
@@ -189,16 +192,13 @@ export class ServerRun {
       filtered_ai: ai_filter,
       fallback_letter_applied: Math.floor(applied / 12),
       unscored_applied: 0,
-      resume_title: (resumes.find(({ url }) => url === selectedResume) ?? resumes[0])?.title ?? null,
+      resume_title: this.#resume?.title ?? null,
     }
   }
 
   #message(processed: number): string {
     if (this.#ended) return this.#ended.ending.message
     if (this.#captcha) return 'HH просит ввести символы с картинки'
-    const vacancy = VACANCIES[processed % VACANCIES.length]
-    return processed && vacancy
-      ? `Отклик отправлен: ${vacancy.title}, «${vacancy.employer}»`
-      : `Ищем вакансии: ${this.seed.query}`
+    return processed ? outcomeText(processed, this.#strict) : `Ищем вакансии: ${this.seed.query}`
   }
 }
