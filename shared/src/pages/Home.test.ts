@@ -166,8 +166,8 @@ it.each([
   // The dashboard doesn't know of the pause yet.
   const home = await openPage()
   await start(home)
-  const said = ['Достигнут лимит', 'Стоп от сервера'].filter((each) => home.page.text().includes(each))
-  expect(said).toEqual([text])
+  const said = () => ['Достигнут лимит', 'Стоп от сервера'].filter((each) => home.page.text().includes(each))
+  await vi.waitFor(() => expect(said()).toEqual([text]))
 })
 
 it.each([
