@@ -110,6 +110,7 @@ it('repeats a start whose answer was lost under the same key, and follows it whe
   const home = await openPage()
   await start(home)
   expect(home.page.text()).toContain('Сервис отдыхает')
+  expect(document.activeElement).toBe(home.button('Запустить автоотклик'))
   runState = 'running'
   await start(home)
   expect(home.page.text()).toContain('Остановить')
@@ -117,14 +118,17 @@ it('repeats a start whose answer was lost under the same key, and follows it whe
   expect([first, home.keys().length]).toEqual([second, 2])
 })
 
-it('writes nothing to an account that became active elsewhere, and shows its settings', async () => {
+it.each([
+  ['Обычный', 'Несохранённые правки прежнего аккаунта не применены'],
+  ['Точный', 'Проверь их и запусти ещё раз'],
+])('writes nothing to an account that became active elsewhere (%s)', async (mode, advice) => {
   const home = await openPage()
-  await home.press('Обычный')
+  await home.press(mode)
   session = { id: 2, email: 'boris@example.com', is_valid: true }
   filters = { ...freshFilters(), description_keywords: 'финтех' }
   await start(home)
   expect(home.sent()).toEqual([])
-  expect(home.page.text()).toContain('Аккаунт HH сменился в другом окне')
+  expect(home.page.text()).toContain(advice)
   expect(home.page.get<HTMLInputElement>('[aria-label="Слова в описании"] input').element.value).toBe(
     'финтех',
   )

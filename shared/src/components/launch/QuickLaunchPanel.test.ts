@@ -35,7 +35,11 @@ afterEach(() => {
 })
 
 async function open() {
-  const settings = { controller: { state: { coverLetterMode: 'ai' } }, model: { saving: false, error: '' } }
+  const settings = {
+    controller: { state: { coverLetterMode: 'ai' } },
+    model: { saving: false, error: '' },
+    aiFilter: { saving: false },
+  }
   const account = reactive({ paused: false })
   const panel = mount({
     components: { QuickLaunchPanel },

@@ -14,7 +14,8 @@ import type { LaunchResumes } from './useLaunchResumes'
 import type { LaunchSettings } from './useLaunchSettings'
 
 const NOT_LOADED = 'Не удалось загрузить данные. Проверь соединение.'
-const SWITCHED =
+const SWITCHED = 'Аккаунт HH сменился — загрузили его настройки откликов. Проверь их и запусти ещё раз.'
+const SWITCHED_WITH_EDITS =
   'Аккаунт HH сменился в другом окне — загрузили настройки откликов этого аккаунта. Несохранённые правки прежнего аккаунта не применены.'
 
 interface Parts {
@@ -117,17 +118,18 @@ export function useLaunchLoad(page: LaunchState, { account, settings, resumes }:
     if (switching) return
     switching = true
     const hadEdits = settings.record.dirty
-    const { error } = page
+    const { error, starting } = page
     // Clears all cached answers before it returns.
     notifyServerStateEvent('hh-session-switched')
     page.taskActive = false
     await loadAll()
     switching = false
-    if (hadEdits && settings.ready) page.error = SWITCHED
+    if (hadEdits && settings.ready) page.error = SWITCHED_WITH_EDITS
+    else if (starting && settings.ready) page.error = SWITCHED
     else page.error ||= error
   }
 
-  /** Asks the server, before a save, whether the account is still the one whose settings are shown. */
+  /** Asks the server whether the account is still the one whose settings are shown. If not, the page loads anew. */
   async function accountHolds(): Promise<boolean> {
     const isCurrent = latest.capture()
     const answer = await dashboardQuery.refresh()
@@ -172,7 +174,6 @@ export function useLaunchLoad(page: LaunchState, { account, settings, resumes }:
     retry,
     refresh,
     refreshDashboard,
-    reloadForAccount,
     accountHolds,
   })
 }

@@ -18,7 +18,6 @@ import type { LaunchState } from './launchState'
 import type { LaunchLoad } from './useLaunchLoad'
 
 const CHANGED = 'Условия запуска изменились. Проверь настройки и подтверди отправку ещё раз.'
-const SWITCHED = 'Аккаунт HH сменился — загрузили его настройки откликов. Проверь их и запусти ещё раз.'
 
 /**
  * The way from the form to a run. The user first reviews the conditions; only the confirmation sends something: the
@@ -28,6 +27,8 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
   const { account, settings, resumes, form } = conditions
   const latest = useLatest(() => page.generation)
   const review = shallowRef<{ fingerprint: string; summary: LaunchReviewSummary } | null>(null)
+  /** The review on screen, or the last one, was confirmed. */
+  const tried = ref(false)
   /** The query of the last run that was started from this page. */
   const lastQuery = ref('')
 
@@ -42,6 +43,7 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
     if (form.disabled) return
     form.query = form.query.trim()
     form.settleTarget()
+    tried.value = false
     review.value = { fingerprint: launchFingerprint(conditions), summary: launchReviewSummary(conditions) }
   }
 
@@ -57,23 +59,21 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
       page.error = CHANGED
       return
     }
+    tried.value = true
     await start(confirmed.summary.query, confirmed.summary.target)
     if (review.value === confirmed) closeReview()
   }
 
   async function start(query: string, target: number): Promise<void> {
     const { session } = account
-    if (settings.accountId !== null && session && session.id !== settings.accountId) {
-      await load.reloadForAccount()
-      if (settings.ready) page.error = SWITCHED
-      return
-    }
     const isSameLoad = latest.capture()
     const holds = () => isSameLoad() && account.session?.id === session?.id
     const resume = resumes.chosen?.url
     page.starting = true
     page.error = ''
     try {
+      // A save asks the same by itself. Without an answer, the server compares the accounts when the resume is saved.
+      if (!settings.record.dirty && !(await load.accountHolds().catch(() => true))) return
       if (!(await settings.record.save())) {
         if (!holds()) return
         const { error } = settings.record
@@ -153,6 +153,7 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
 
   return reactive({
     review,
+    tried,
     lastQuery,
     openReview,
     closeReview,

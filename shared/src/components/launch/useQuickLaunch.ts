@@ -30,7 +30,9 @@ export function useQuickLaunch({ page, account, settings, start }: Parts) {
   const queries = ref<SavedQuery[]>([])
   /** The query that waits for the user's confirmation. */
   const asked = shallowRef<SavedQuery | null>(null)
-  const blocked = computed(() => page.taskActive || page.starting || account.paused)
+  const blocked = computed(
+    () => page.taskActive || page.starting || account.paused || settings.aiFilter.saving,
+  )
 
   async function load(): Promise<void> {
     const { generation } = page

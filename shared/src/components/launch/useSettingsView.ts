@@ -3,7 +3,6 @@ import { type LocationQuery, useRoute, useRouter } from 'vue-router'
 import { api } from '@shared/api'
 import type { ApplySettingTarget } from '@shared/components/applySettings/applySettingsSummary'
 import { useIsDesktop } from '@shared/composables/useIsDesktop'
-import { loadedInstance } from '@shared/lib/lazyComponent'
 import { leaveWithoutQuestion } from '@shared/lib/leaveQuestion'
 import type { LaunchState } from './launchState'
 import type { LaunchSettings } from './useLaunchSettings'
@@ -16,7 +15,7 @@ export const QUERY_SETTING_TARGETS = [
   'search_mode',
 ] as const satisfies ApplySettingTarget[]
 
-interface SettingsPanel {
+export interface SettingsPanel {
   focusTarget: (target: ApplySettingTarget) => Promise<unknown>
 }
 
@@ -29,7 +28,7 @@ export function useSettingsView(page: LaunchState, settings: LaunchSettings, isL
   const sheetOpen = ref(false)
   const isOpen = computed(() => (isWide.value ? tab.value === 'settings' : sheetOpen.value))
 
-  /** The settings panel once its code has loaded. */
+  /** Null while the settings are closed, or not read yet. */
   const panel = shallowRef<SettingsPanel | null>(null)
   /** The setting that gets the focus as soon as there is a panel. */
   const wanted = ref<ApplySettingTarget | null>(null)
@@ -43,11 +42,6 @@ export function useSettingsView(page: LaunchState, settings: LaunchSettings, isL
     open()
     void api.trackEvent('apply_settings_culprit_opened', target)
     wanted.value = target
-  }
-
-  /** Takes the template ref of the panel, which is something else until the panel's code has loaded. */
-  function showPanel(instance: unknown): void {
-    panel.value = loadedInstance(instance as SettingsPanel | null, 'focusTarget') ?? null
   }
 
   /** Saves, and closes the sheet when everything is saved. */
@@ -122,7 +116,8 @@ export function useSettingsView(page: LaunchState, settings: LaunchSettings, isL
     isOpen,
     /** The launch itself is hidden while its settings take its place. */
     showsLaunch: computed(() => !isWide.value || tab.value === 'launch'),
-    showPanel,
+    /** Tells which panel shows the settings, so that `openSetting` can lead to one of them. */
+    showPanel: (shown: SettingsPanel | null) => (panel.value = shown),
     open,
     openSetting,
     closeSheet: () => (settings.ready ? saveAndClose() : closeWithoutSaving()),
