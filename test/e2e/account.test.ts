@@ -68,6 +68,8 @@ it('an own AI provider takes the place of the models, until it is deleted', asyn
   await key.press('Enter')
   await page.getByText('Своя модель: my-model').waitFor()
   expect(await key.inputValue()).toBe('')
+  await page.reload()
+  await press('Настроить свою модель')
   await press('Удалить')
   await press('Удалить')
   await isChosen('Баланс 4')

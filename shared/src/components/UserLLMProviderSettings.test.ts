@@ -79,3 +79,13 @@ it('keeps the typed key after a failure, forgets it after a save, and reads the 
   expect([values(), reads()]).toEqual([['', '', ''], 2])
   expect(section.get('[role=status]').text()).toBe('Подключение удалено')
 })
+
+it('a deletion whose answer was lost is no failure', async () => {
+  const state: object = { ...SAVED }
+  const { section, press } = await open(state, { DELETE: json({}, 504) })
+  Object.assign(state, { configured: false })
+  await press('Удалить')
+  await press('Удалить')
+  expect(section.find('[role=alert]').exists()).toBe(false)
+  expect(section.get('[role=status]').text()).toBe('Подключение удалено')
+})

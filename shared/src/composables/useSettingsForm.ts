@@ -11,6 +11,7 @@ import {
 import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
 import { settingsQuery } from '@shared/lib/serverQueries'
+import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { extractSaveError, fixedLetterEmptyError } from '@shared/lib/settingsSave'
 import { plainCopy } from '@shared/utils/plainCopy'
 import { useDirtyTracker } from './useDirtyTracker'
@@ -188,7 +189,11 @@ export function useSettingsForm({
         sent.notif && api.updateNotificationPrefs(sent.notif),
       ])
       const refusal = extractSaveError(answer)
-      if (refusal) return refuse(refusal)
+      if (refusal) {
+        refuse(refusal)
+        await followAccount()
+        return
+      }
       tracker.commit(sent)
       for (const field of ['llm_model', 'apply_model'] as const) {
         if (fields.includes(field)) storedModels[field] = sent.fields[field] ?? null
@@ -206,6 +211,17 @@ export function useSettingsForm({
   function withAccount(patch: SettingsPatch): SettingsPatch {
     const account = settings.value?.hh_session_id
     return account && 'selected_resume_url' in patch ? { ...patch, expected_hh_session_id: account } : patch
+  }
+
+  /** Shows the resumes of the HH account that is active now. The user may have switched elsewhere. */
+  async function followAccount(): Promise<void> {
+    if (!fields.includes('selected_resume_url')) return
+    const now = await settingsQuery.refresh().catch(() => null)
+    const current = settings.value
+    if (!now || !current || now.hh_session_id === current.hh_session_id) return
+    notifyServerStateEvent('hh-session-switched')
+    current.hh_session_id = now.hh_session_id
+    current.selected_resume_url = now.selected_resume_url
   }
 
   function refuse(text: string): void {

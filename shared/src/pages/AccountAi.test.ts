@@ -6,14 +6,17 @@ import { resetServerQueries } from '@shared/lib/serverQuery'
 import { fakeService, type RecordedCall } from '../../../test/ui/fakeService'
 import AccountAi from './AccountAi.vue'
 
-const RESUMES = ['1', '2'].map((id) => ({ title: id, url: `https://hh.ru/resume/${id}` }))
+const resume = (id: number) => ({ title: String(id), url: `https://hh.ru/resume/${id}` })
 
 let answers: Record<string, object | Promise<object>>
 let calls: RecordedCall[]
 
 beforeEach(() => {
   resetServerQueries()
-  answers = { 'GET /resumes': { items: RESUMES }, 'GET /settings/llm-provider': { configured: false } }
+  answers = {
+    'GET /resumes': { ok: true, items: [1, 2].map(resume) },
+    'GET /settings/llm-provider': { configured: false },
+  }
   calls = fakeService(({ method, path }) => answers[`${method} ${path.replace('/api', '')}`] ?? { ok: true })
 })
 const sent = (path: string) =>
@@ -77,6 +80,19 @@ it.each([
         }
       : undefined,
   )
+})
+
+it('a resume goes to no other HH account; after the refusal the page shows the resumes of the active one', async () => {
+  const { press } = await openPage(AI)
+  await press('2')
+  answers['PUT /settings'] = { ok: false, error: 'Активный аккаунт HH сменился' }
+  answers['GET /settings'] = { filters: {}, hh_session_id: 8 }
+  answers['GET /resumes'] = { ok: true, items: [1, 3].map(resume) }
+  await press('Сохранить')
+  expect(sent('/settings')).toMatchObject({ selected_resume_url: resume(2).url, expected_hh_session_id: 7 })
+  answers['PUT /settings'] = { ok: true }
+  await press('3', 'Сохранить')
+  expect(sent('/settings')).toMatchObject({ selected_resume_url: resume(3).url, expected_hh_session_id: 8 })
 })
 
 it('the AI writes the own letter, which cannot be edited meanwhile; a failure keeps the text and has words', async () => {

@@ -97,7 +97,10 @@ export function useOwnProvider() {
     const data = payload()
     if (!data) return
     await run('save', t('Не удалось сохранить подключение'), async () => {
-      await change(api.updateUserLLMProviderSettings(data))
+      await change(api.updateUserLLMProviderSettings(data), ({ endpoint, model, scope }) => {
+        // Whether a new key has arrived can't be seen.
+        return !data.api_key && endpoint === data.endpoint && model === data.model && scope === data.scope
+      })
       return t('Подключение сохранено')
     })
   }
@@ -107,15 +110,29 @@ export function useOwnProvider() {
     clearFeedback()
     const fallback = t('Не удалось удалить подключение')
     await run('delete', fallback, async () => {
-      await change(accepted(api.deleteUserLLMProviderSettings(), fallback).then(() => NOT_CONNECTED))
+      const deletion = accepted(api.deleteUserLLMProviderSettings(), fallback)
+      await change(
+        deletion.then(() => NOT_CONNECTED),
+        ({ configured }) => !configured,
+      )
       return t('Подключение удалено')
     })
   }
 
-  /** Shows the new state, and reads the models again, because the pickers show the user's own one in their place. */
-  async function change(request: Promise<UserLLMProviderState>): Promise<void> {
+  /**
+   * Shows the new state, and reads the models again, because the pickers show the user's own one in their place. After
+   * a failure `isDone` checks what the server has stored: it may have carried the request out, and its answer was lost.
+   */
+  async function change(
+    request: Promise<UserLLMProviderState>,
+    isDone: (stored: UserLLMProviderState) => boolean,
+  ): Promise<void> {
     const session = sessionEpoch.value
-    const state = await request
+    const state = await request.catch(async (failure: unknown) => {
+      const now = await api.getUserLLMProviderSettings().catch(() => null)
+      if (now && isDone(now)) return now
+      throw failure
+    })
     if (sessionEpoch.value !== session) return
     stored.update(() => state)
     fill(state)
