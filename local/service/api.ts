@@ -1,4 +1,5 @@
 import { accountEndpoints } from './accounts/accountEndpoints'
+import { achievementEndpoints } from './achievements/achievementEndpoints'
 import { signInEndpoints } from './auth/signInEndpoints'
 import { desktopEndpoints } from './desktopEndpoints'
 import { feedbackEndpoints } from './feedback/feedbackEndpoints'
@@ -47,6 +48,7 @@ export const apiEndpoints = (service: Service): Endpoint[] => [
   ...writingEndpoints(service.clock),
   ...checklistEndpoints(),
   ...resumeHistoryEndpoints(service.clock),
+  ...achievementEndpoints(service.clock),
   ...recommendationEndpoints(service.market, service.clock),
   ...feedEndpoints(service.market, service.clock),
 ]

@@ -25,6 +25,8 @@ interface Profile {
   chatReplies: ChatReplies
   /** Ids of the ticked criteria of the resume checklist. */
   checklist: string[]
+  /** The most days in a row with applications. */
+  bestStreak: number
   /** Reviews of the user's resumes, the newest first. */
   reviews: SavedReview[]
   /** Raising the resume in HH's search: whether it is automatic, at which UTC hours, and the time of the last one. */
@@ -80,6 +82,7 @@ function createPerson(
     ownProvider: null,
     chatReplies: { ...FRESH_CHAT_REPLIES },
     checklist: [],
+    bestStreak: 0,
     reviews: [],
     boost: { enabled: false, hours: null, lastAt: null },
     usedElsewhere: { hh: 0, linkedin: 0, avito: 0 },

@@ -93,7 +93,7 @@ export const SHARED_ROUTES: readonly SharedRoute[] = [
   {
     path: '/achievements',
     apps: APPS,
-    component: plannedPage(() => t('Достижения')),
+    component: () => import('@shared/pages/Achievements.vue'),
     meta: { section: 'account', wide: true },
   },
   {

@@ -1,0 +1,20 @@
+import { expect, it } from 'vitest'
+import { callService, openApp } from './harness/openApp'
+
+it('a day’s application brings the next achievement nearer', async () => {
+  const app = await openApp({ route: '/achievements' })
+  const { page } = app
+  const row = page.getByRole('listitem').filter({ hasText: 'Марафон' })
+  await row.getByText('412/500').waitFor()
+  await callService(app, '/agent/applications', {
+    platform: 'linkedin',
+    title: 'Data Analyst',
+    employer: 'Синий Кит',
+    url: 'https://example.com/1',
+    sent_at: new Date().toISOString(),
+  })
+  await page.getByRole('link', { name: 'Профиль', exact: true }).click()
+  await page.getByRole('link', { name: 'Достижения', exact: true }).click()
+  await row.getByText('413/500').waitFor()
+  expect(await page.getByLabel('4 из 7 дней').locator('.is-on').count()).toBe(4)
+})
