@@ -29,6 +29,8 @@ export function useApplyModel({ state }: ApplySettingsController, isReady: () =>
     try {
       await saveSetting('apply_model', model, t('Ошибка сохранения'))
       confirmed.value = model
+      // Says which model writes meanwhile, if the chosen one is failing.
+      void modelsQuery.refresh().catch(() => {})
     } catch (failure) {
       state.applyModel = before
       error.value = failureText(failure, t('Не удалось сохранить модель — проверьте связь'))
