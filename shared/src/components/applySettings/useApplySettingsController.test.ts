@@ -71,7 +71,7 @@ it.each([
   expect(state).toMatchObject({ answerEmployerQuestions: false, questionnaireSaving: true })
   await saving
   expect(state).toMatchObject({ answerEmployerQuestions: true, questionnaireSaving: false })
-  expect(reportError).toHaveBeenCalledExactlyOnceWith(message)
+  expect(reportError.mock.calls).toEqual([[''], [message]])
 })
 
 it('reads the chat replies again when the answer to their switch is lost', async () => {
@@ -83,7 +83,7 @@ it('reads the chat replies again when the answer to their switch is lost', async
   answers['GET /api/robot-reply'] = () => ({ enabled: true, has_session: true })
   await toggleRobotReply()
   expect(state).toMatchObject({ robotReplyEnabled: true, robotReplyToggling: false })
-  expect(reportError).toHaveBeenCalledOnce()
+  expect(reportError.mock.lastCall).not.toEqual([''])
 })
 
 it('brings a company back whose removal failed, even when the list can’t be read', async () => {
@@ -114,13 +114,14 @@ it('words a failed letter, and drops one that was written for another account', 
   const { state, generateFixedLetter } = start()
   answers[address] = () => ({ ok: false, error: 'ai_failed' })
   await generateFixedLetter()
-  expect(reportError).toHaveBeenCalledExactlyOnceWith('Ошибка генерации')
+  expect(reportError).toHaveBeenLastCalledWith('Ошибка генерации')
 
   let finish: (answer: object) => void = () => {}
   answers[address] = () => new Promise((resolve) => (finish = resolve))
   const writing = generateFixedLetter()
   await vi.waitFor(() => expect(sent(address)).toHaveLength(2))
   expect(state.generatingFixed).toBe(true)
+  expect(reportError).toHaveBeenLastCalledWith('')
   notifyServerStateEvent('hh-session-switched')
   expect(state.generatingFixed).toBe(false)
   finish({ ok: true, letter: 'Здравствуйте!' })

@@ -51,7 +51,7 @@ export type ApplySettingsController = ReturnType<typeof useApplySettingsControll
 /**
  * The apply settings that save themselves, and the choices that the launch page saves with its filters. The page keeps
  * one controller and hands it to the settings panel. `scopeVersion` changes with every load of the page: what was
- * asked for before is dropped.
+ * asked for before is dropped. `reportError` gets an empty text when a new attempt begins.
  */
 export function useApplySettingsController(
   reportError: (message: string) => void,
@@ -114,6 +114,7 @@ export function useApplySettingsController(
 
   async function toggleEmployerQuestions(on: boolean): Promise<void> {
     if (state.questionnaireSaving) return
+    reportError('')
     state.questionnaireSaving = true
     state.answerEmployerQuestions = on
     const fallback = t('Не удалось сохранить настройку анкет')
@@ -132,6 +133,7 @@ export function useApplySettingsController(
   async function generateFixedLetter(): Promise<void> {
     if (state.generatingFixed) return
     const isCurrent = letters.begin()
+    reportError('')
     state.generatingFixed = true
     const fallback = t('Ошибка генерации')
     try {
@@ -203,6 +205,7 @@ export function useApplySettingsController(
     if (state.robotReplyToggling || !state.robotReplyHasSession) return
     const isSamePage = page.capture()
     const before = state.robotReplyEnabled
+    reportError('')
     state.robotReplyToggling = true
     state.robotReplyEnabled = !before
     try {
@@ -221,6 +224,7 @@ export function useApplySettingsController(
 
   const maxSave = useLatestSave(async (max_messages: number) => {
     const fallback = t('Не удалось сохранить лимит')
+    reportError('')
     state.robotReplyMaxSaving = true
     try {
       await accepted(api.setRobotReplyMaxMessages(max_messages), fallback)
@@ -251,6 +255,7 @@ export function useApplySettingsController(
   async function saveRobotReplyPrompt(): Promise<void> {
     if (state.robotReplyPromptSaving || !state.robotReplyHasSession) return
     const fallback = t('Не удалось сохранить пожелания')
+    reportError('')
     state.robotReplyPromptSaving = true
     try {
       await accepted(api.setRobotReplyPrompt(state.robotReplyPrompt), fallback)

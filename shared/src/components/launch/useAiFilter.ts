@@ -17,6 +17,7 @@ export function useAiFilter(reportError: (message: string) => void, isReady: () 
   async function toggle(on: boolean): Promise<void> {
     if (!isReady() || saving.value) return
     const fallback = t('Не удалось сохранить настройку — попробуй ещё раз')
+    reportError('')
     saving.value = true
     enabled.value = on
     try {

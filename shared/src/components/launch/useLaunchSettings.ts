@@ -17,7 +17,11 @@ import { useFiltersSave } from './useFiltersSave'
  */
 export function useLaunchSettings(page: LaunchState, accountHolds: () => Promise<boolean>) {
   const latest = useLatest(() => page.generation)
-  const reportError = (message: string) => (page.error = message)
+  let reported = ''
+  /** An empty text takes away only what was reported here: a page that couldn't be loaded goes on saying so. */
+  function reportError(message: string): void {
+    if (message || page.error === reported) page.error = reported = message
+  }
   const controller = useApplySettingsController(reportError, () => page.generation)
   const letter = () => ({ mode: controller.state.coverLetterMode, text: controller.state.fixedCoverLetter })
 
