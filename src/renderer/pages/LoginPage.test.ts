@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { getAuthHeader, initAuth } from '@/auth'
-import { resetRunStore } from '@/stores/run'
+import { resetRunStore, useRunStore } from '@/stores/run'
 import { useToastState } from '@shared/composables/useToast'
 import { installEnglishInterface, setInterfaceLanguage } from '@shared/i18n'
 import { HUNG } from '../../../test/ui/fakeService'
@@ -98,6 +98,22 @@ describe('with a code', () => {
     await settle(5000)
     expect(path()).toBe('/')
     setInterfaceLanguage('ru')
+  })
+
+  it.each([
+    ['keeps the letters of a user whose session had expired', jwtOf('42'), 1],
+    ['drops those of another user', OLD, 0],
+  ])('%s', async (_, expired, kept) => {
+    sidecar.hostToken = expired
+    await initAuth()
+    const { letterDrafts } = useRunStore()
+    letterDrafts.set('linkedin', { mode: 'fixed', text: 'Dear' })
+    const { press, path } = await openPage()
+    await press()
+    sidecar.hostToken = sidecar.jwt = NEW
+    tellPage({ phase: 'success' })
+    await settle(5000)
+    expect([path(), letterDrafts.size]).toEqual(['/', kept])
   })
 
   it('leads home, also when a page that just opened hears of it twice', async () => {

@@ -1,6 +1,6 @@
 import { onMounted, onScopeDispose, readonly, ref } from 'vue'
 import { useRouter } from 'vue-router'
-import { initAuth, isAuthenticated } from '@/auth'
+import { getAuthenticatedAccountId, initAuth, isAuthenticated } from '@/auth'
 import { CONFIRMATION_PAGE } from '@/lib/apiOrigin'
 import { offeredByDesktop } from '@/lib/desktopBridge'
 import { resetRunStore, useRunStore } from '@/stores/run'
@@ -44,6 +44,8 @@ export function useSignIn() {
   const countdown = useCountdown()
   /** The user has signed in in the browser; the rest can't be cancelled. */
   const entering = ref(false)
+  /** The user whose session has expired; null after a sign-out. */
+  const formerUser = getAuthenticatedAccountId()
   let verificationUrl = ''
   /** Aborts the running attempt. */
   let attempt = new AbortController()
@@ -100,7 +102,7 @@ export function useSignIn() {
   async function enter() {
     if (!isAuthenticated()) throw new SignInError('not-finished')
     entering.value = true
-    resetRunStore()
+    resetRunStore({ keepDrafts: formerUser !== null && formerUser === getAuthenticatedAccountId() })
     await waitAtMost(LOAD_TIMEOUT_MS, Promise.allSettled([store.init(), settingsQuery.ensure()]))
     await router.replace('/')
   }

@@ -86,13 +86,18 @@ async function reconcileLegacyRun(client: SidecarClient, health: SidecarHealth |
   if (state.review.state === 'collecting') await refreshReviewQueue()
 }
 
-/** Disconnects and deletes all data of the user, synchronously. */
-export function resetRunStore(): void {
-  clearLinkedInAnswerDrafts()
+/**
+ * Disconnects and deletes all data of the user, synchronously. `keepDrafts` is for a user who signs in again after their
+ * session has expired.
+ */
+export function resetRunStore({ keepDrafts = false } = {}): void {
+  if (!keepDrafts) {
+    clearLinkedInAnswerDrafts()
+    letterDrafts.clear()
+  }
   raiseSessionEpoch()
   resetConnection()
   resetLaunchInputs()
-  letterDrafts.clear()
   resetResume()
   mirror.resetTaskMirror()
   resetTaskActions()
