@@ -13,11 +13,21 @@ it('lets a sign-in go on when the sidecar hangs, but not when it can’t be reac
 })
 
 it.each([
-  ['has signed out', () => Promise.resolve(new Response()), 0],
-  ['still has tasks', () => Promise.resolve(new Response('', { status: 409 })), 1],
-  ['hangs', () => Promise.reject(new DOMException('', 'TimeoutError')), 1],
-])('leaves no sidecar at work for a user who has signed out: it %s', async (_, http, restarts) => {
-  const restart = vi.fn()
-  await createSignOutCheck(() => ({ port: 4801, token: 'local' }), http, restart)()
-  expect(restart).toHaveBeenCalledTimes(restarts)
-})
+  ['has signed out', 200, false, 0],
+  ['still has tasks', 409, false, 1],
+  ['works for the next user', 409, true, 0],
+])(
+  'leaves no sidecar at work for a user who has signed out: it %s',
+  async (_, status, signedIn, restarts) => {
+    const restart = vi.fn()
+    const answer = (address: unknown) =>
+      Promise.resolve(new Response('', { status: String(address).endsWith('/health') ? 200 : status }))
+    await createSignOutCheck({
+      getInfo: () => ({ port: 4801, token: 'local' }),
+      http: answer,
+      isSignedIn: () => Promise.resolve(signedIn),
+      restart,
+    })()
+    expect(restart).toHaveBeenCalledTimes(restarts)
+  },
+)

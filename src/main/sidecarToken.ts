@@ -41,21 +41,33 @@ export function createSidecarTokenClear(getInfo: GetInfo, http: typeof fetch) {
   }
 }
 
+interface SignOutCheck {
+  getInfo: GetInfo
+  http: typeof fetch
+  isSignedIn: () => Promise<boolean>
+  /** Replaces the sidecar by a new one, which has no token. */
+  restart: () => void
+}
+
 /**
  * Returns a function for the end of a sign-out. A sidecar that hung while the window signed it out would go on applying
- * for the user who has left, so it is replaced by a new one, which has no token.
+ * for the user who has left as soon as it responds again.
  */
-export function createSignOutCheck(getInfo: GetInfo, http: typeof fetch, restart: () => void) {
+export function createSignOutCheck({ getInfo, http, isSignedIn, restart }: SignOutCheck) {
   return async (): Promise<void> => {
     const info = getInfo()
     if (!info) return
-    const response = await http(tokenAddress(info), {
-      method: 'DELETE',
-      headers: { 'X-Local-Token': info.token },
-      // Short: whoever signs in right after that must not lose the new token.
-      signal: AbortSignal.timeout(1000),
-    }).catch(() => null)
-    if (!response?.ok) restart()
+    const headers = { 'X-Local-Token': info.token }
+    try {
+      // Waits until the sidecar responds, or is replaced by the health checks.
+      await http(`http://127.0.0.1:${info.port}/health`, { headers })
+      if (await isSignedIn()) return
+      // It refuses while it has unfinished tasks.
+      const response = await http(tokenAddress(info), { method: 'DELETE', headers })
+      if (!response.ok) restart()
+    } catch {
+      // It has ended, and the token with it.
+    }
   }
 }
 

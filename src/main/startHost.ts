@@ -152,11 +152,12 @@ export async function startHost({ shell, indexFile, env }: HostOptions): Promise
       sidecar: controller,
       tokenStore,
       accountOwner,
-      checkSignOut: createSignOutCheck(
-        () => controller.info,
-        fetch,
-        () => controller.restart(),
-      ),
+      checkSignOut: createSignOutCheck({
+        getInfo: () => controller.info,
+        http: fetch,
+        isSignedIn: async () => (await tokenStore.get()) !== null,
+        restart: () => controller.restart(),
+      }),
       deviceLogin: deviceLogin.controller,
       deviceLoginEvents: deviceLogin.buffer,
       resumeStore,
