@@ -56,16 +56,20 @@ it('a hidden vacancy is back in its place when the server refuses', async () => 
 
 it.each([
   ['a refusal', () => json({ detail: 'Резюме скрыто.' }, 400), 'a', 'Резюме скрыто.'],
+  ['a refusal of the resume in use', () => json({}, 502), 'a', 'Ошибка сервера (502)', 'a'],
   ['an answer that is lost before the change', () => Promise.reject(new TypeError()), 'a', 'Нет связи'],
   ['an answer that is lost after the change', () => Promise.reject(new TypeError()), 'b', ''],
-])('after %s the choice of a resume is what the server holds', async (_, refresh, held, error) => {
-  const { recommendations, answers, shown } = await open({ '/my-resume/hh-refresh': refresh })
-  answers['/my-resume/context'] = () => ({ hh_session_id: 7, selected_resume_url: resume(held) })
-  await recommendations.chooseResume(resume('b'))
-  expect(recommendations.resumeUrl).toBe(resume(held))
-  expect(recommendations.error).toContain(error)
-  expect([recommendations.switching, recommendations.loading, shown()]).toEqual([false, false, [1, 3]])
-})
+])(
+  'after %s the choice of a resume is what the server holds',
+  async (_, refresh, held, error, chosen = 'b') => {
+    const { recommendations, answers, shown } = await open({ '/my-resume/hh-refresh': refresh })
+    answers['/my-resume/context'] = () => ({ hh_session_id: 7, selected_resume_url: resume(held) })
+    await recommendations.chooseResume(resume(chosen))
+    expect(recommendations.resumeUrl).toBe(resume(held))
+    expect(recommendations.error).toContain(error)
+    expect([recommendations.switching, recommendations.loading, shown()]).toEqual([false, false, [1, 3]])
+  },
+)
 
 it('reads again which resume is in use when the server’s has changed', async () => {
   const { recommendations, calls, answers } = await open({ '/vacancies/for-me': () => json({}, 409) })

@@ -17,7 +17,7 @@ const ASKED_FOR = 20
 const isOutdated = (failure: unknown) => failure instanceof ApiError && failure.status === 409
 /** The request may have been carried out although it failed here. */
 const isUnclear = (failure: unknown) =>
-  !(failure instanceof ApiError) || (!failure.offline && (failure.status === 0 || failure.status >= 500))
+  failure instanceof ApiError && !failure.offline && (failure.status === 0 || failure.status >= 500)
 
 /** The vacancies that the AI chose for the user's resume, and which resume that is. */
 export function useRecommendations() {
@@ -85,10 +85,11 @@ export function useRecommendations() {
   /** Asks the server to use this resume, for applications too. If the answer is lost, the server tells what it uses. */
   async function holdResume(url: string): Promise<void> {
     const expected_hh_session_id = context.value?.hh_session_id ?? null
+    const isNew = resumeId(savedUrl ?? '') !== resumeId(url)
     try {
       await accepted(api.refreshResumeFromHH({ resume_url: url, expected_hh_session_id }))
     } catch (reason) {
-      const held = isUnclear(reason) ? await api.getResumeContext().catch(() => null) : null
+      const held = isNew && isUnclear(reason) ? await api.getResumeContext().catch(() => null) : null
       if (resumeId(held?.selected_resume_url ?? '') !== resumeId(url)) throw reason
     }
   }

@@ -34,7 +34,6 @@ export function useVacancySelection(list: () => readonly Vacancy[], isWide: Read
   }
 
   return reactive({
-    isWide,
     selected,
     /** Whether the page chose the vacancy, rather than the user. */
     isAuto: computed(() => selectSource.value === 'auto'),
