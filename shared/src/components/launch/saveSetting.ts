@@ -1,4 +1,4 @@
-import { api, ApiError, type SettingsPatch } from '@shared/api'
+import { api, ApiError, leavesOutcomeUnknown, type SettingsPatch } from '@shared/api'
 import { accepted } from '@shared/lib/accepted'
 import { settingsQuery } from '@shared/lib/serverQueries'
 
@@ -16,7 +16,7 @@ export async function saveSetting<K extends SingleSetting>(
   try {
     await accepted(api.updateSettings({ [key]: value }), fallback)
   } catch (failure) {
-    const isLost = failure instanceof ApiError && (failure.status === 0 || failure.status >= 500)
+    const isLost = failure instanceof ApiError && leavesOutcomeUnknown(failure)
     const held = isLost ? await settingsQuery.refresh().catch(() => null) : null
     if (held?.[key] !== value) throw failure
   }

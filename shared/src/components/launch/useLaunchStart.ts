@@ -1,5 +1,5 @@
 import { reactive, ref, shallowRef, watch } from 'vue'
-import { api, ApiError, type ApplyStartAnswer } from '@shared/api'
+import { api, type ApplyStartAnswer, leavesOutcomeUnknown } from '@shared/api'
 import { useLatest } from '@shared/composables/useLatest'
 import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
@@ -117,8 +117,7 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
 
   /** Whether the run began although the answer to its start was lost. */
   async function isGoingAfter(failure: unknown): Promise<boolean> {
-    const isLost = failure instanceof ApiError && (failure.status === 0 || failure.status >= 500)
-    return isLost && (await isRunGoing())
+    return leavesOutcomeUnknown(failure) && (await isRunGoing())
   }
 
   async function isRunGoing(): Promise<boolean> {
