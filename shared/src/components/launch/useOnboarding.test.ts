@@ -24,7 +24,7 @@ it.each([
     shown: false,
     kept: 'active',
   },
-  { name: 'a user of long standing', total: 5, session: true, stored: null, shown: false, kept: null },
+  { name: 'a user of long standing', total: 5, session: true, stored: null, shown: false, kept: 'done' },
   { name: 'a checklist put away', total: 0, session: true, stored: 'done', shown: false, kept: 'done' },
 ])('the checklist of $name', async ({ total, session, stored, shown, kept }) => {
   const calls = fakeService(() => ({ next_step: 'first_apply', first_apply: false }))

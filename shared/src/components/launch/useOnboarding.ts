@@ -26,6 +26,15 @@ export function useOnboarding(account: LaunchAccount) {
     localStorage.setItem(KEY, value)
   }
 
+  // Whoever has sent applications is no new user, even after switching to an account without any.
+  watch(
+    total,
+    () => {
+      if (total.value > 0 && !stored.value) store('done')
+    },
+    { immediate: true },
+  )
+
   async function load() {
     state.value = await api.getOnboardingState().catch(() => null)
   }
