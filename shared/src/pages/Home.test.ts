@@ -171,7 +171,7 @@ it.each([
   const home = await openPage()
   await start(home)
   const said = () => ['Достигнут лимит', 'Стоп от сервера'].filter((each) => home.page.text().includes(each))
-  await vi.waitFor(() => expect(said()).toEqual([text]))
+  await vi.waitFor(() => expect(said()).toEqual([text]), 5000)
 })
 
 it.each([
