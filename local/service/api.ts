@@ -23,6 +23,7 @@ import { settingsEndpoints } from './settings/settingsEndpoints'
 import { vacancyCountEndpoints } from './settings/vacancyCountEndpoints'
 import { feedEndpoints } from './vacancies/feedEndpoints'
 import { recommendationEndpoints } from './vacancies/recommendationEndpoints'
+import { swipeEndpoints } from './vacancies/swipeEndpoints'
 import { writingEndpoints } from './writing/writingEndpoints'
 
 /** All endpoints below `/api`. */
@@ -51,4 +52,5 @@ export const apiEndpoints = (service: Service): Endpoint[] => [
   ...achievementEndpoints(service.clock),
   ...recommendationEndpoints(service.market, service.clock),
   ...feedEndpoints(service.market, service.clock),
+  ...swipeEndpoints(service.market, service.clock),
 ]

@@ -9,6 +9,7 @@ import { type ChatReplies, FRESH_CHAT_REPLIES } from './settings/chatReplyEndpoi
 import type { OwnProvider } from './settings/models'
 import { FRESH_SETTINGS, type PersonSettings } from './settings/userSettings'
 import { FRESH_FEED, type PersonalFeed } from './vacancies/PersonalFeed'
+import { FRESH_SWIPE, type SwipeMemory } from './vacancies/SwipeMemory'
 
 /** The simple fields of a user's record. A scenario can set each of them. */
 interface Profile {
@@ -45,6 +46,7 @@ export interface Person extends Profile {
   /** Saved searches of all HH accounts. */
   radars: Radar[]
   feed: PersonalFeed
+  swipe: SwipeMemory
   /** The latest server run, active or finished. */
   run: ServerRun | null
   /** The dashboard's summary of the run before `run`. */
@@ -93,6 +95,7 @@ function createPerson(
     hhAccounts: accounts,
     radars: seededRadars(radars ?? [], accounts.all, clock.now()),
     feed: structuredClone(FRESH_FEED),
+    swipe: structuredClone(FRESH_SWIPE),
     run: run && accounts.active ? new ServerRun(clock, accounts.active, run) : null,
     earlierReport: null,
     hhLogin: null,

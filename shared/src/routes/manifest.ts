@@ -44,7 +44,7 @@ export const SHARED_ROUTES: readonly SharedRoute[] = [
   {
     path: '/swipe',
     apps: APPS,
-    component: plannedPage(() => t('Свайп')),
+    component: () => import('@shared/pages/SwipeFeed.vue'),
     meta: { section: 'vacancies', wide: true },
     metaByApp: { desktop: { section: 'vacancies' } },
   },

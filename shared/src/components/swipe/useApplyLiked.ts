@@ -1,0 +1,80 @@
+import { reactive, readonly, ref } from 'vue'
+import { api, type VacancyId } from '@shared/api'
+import { t } from '@shared/i18n'
+import { apiErrorCode, operationErrorText } from '@shared/lib/apiErrors'
+import type { SwipeUndo } from '@shared/lib/swipeUndo'
+import type { LikedVacancies } from './useLikedVacancies'
+import { useMessageLine } from './useMessageLine'
+
+/** What the user does with the liked vacancies: take one out, or apply to all of them in one run on the server. */
+export function useApplyLiked(liked: LikedVacancies, undo: SwipeUndo, isReady: () => boolean) {
+  /** Shown beside the list: in a narrow window the line under the search may be out of sight. */
+  const line = useMessageLine()
+  const applying = ref(false)
+  /** The run's progress is shown. */
+  const applied = ref(false)
+  const startedRuns = ref(0)
+
+  async function removeLiked(id: VacancyId): Promise<void> {
+    const last = undo.lastDismissed
+    if (last?.kind === 'like' && last.card.id === id) undo.forget()
+    line.clear()
+    try {
+      await liked.remove(id)
+    } catch (failure) {
+      line.fail(failure, t('Не удалось удалить из понравившихся'))
+    }
+  }
+
+  async function applyAll(): Promise<void> {
+    if (!isReady() || applying.value || liked.items.length === 0) return
+    applying.value = true
+    line.clear()
+    const asked = liked.items.map((like) => like.vacancy_id)
+    try {
+      const answer = await api.applyLiked()
+      const count = (answer.ok && answer.count) || 0
+      const total = liked.items.length
+      if (!answer.ok && answer.error !== 'no_liked') {
+        const text = answer.message || operationErrorText(apiErrorCode(answer))
+        line.say(text ? t(text) : t('Ошибка запуска'), true)
+        return
+      }
+      // An application that was sent can't be taken back.
+      undo.forget(true)
+      if (count > 0) {
+        applied.value = true
+        startedRuns.value++
+      }
+      if (!answer.ok) line.say(t('Понравившихся вакансий не осталось — список обновлён'))
+      else if (count === 0) line.say(t('Все выбранные вакансии уже обработаны'))
+      else if (count < total)
+        line.say(
+          t('Отправлено откликов: {p0} из {p1}. Остальные ждут в списке «Понравившиеся».', {
+            p0: count,
+            p1: total,
+          }),
+        )
+      // Read again rather than emptied: the user may have liked others meanwhile.
+      await liked.load().catch(() => {
+        if (count === 0 || count >= total) liked.drop(asked)
+      })
+    } catch (failure) {
+      line.fail(failure, t('Ошибка'))
+    } finally {
+      applying.value = false
+    }
+  }
+
+  return reactive({
+    line,
+    applying: readonly(applying),
+    applied,
+    /** Rises with every run, also while the progress of an earlier one is still shown. */
+    startedRuns: readonly(startedRuns),
+    removeLiked,
+    applyAll,
+  })
+}
+
+export type ApplyLiked = ReturnType<typeof useApplyLiked>

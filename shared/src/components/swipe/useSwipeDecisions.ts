@@ -1,0 +1,131 @@
+import { computed, onBeforeUnmount, onMounted, reactive, ref, toRef, watch } from 'vue'
+import { api, type VacancyId } from '@shared/api'
+import { hasActiveDialog } from '@shared/composables/useFocusTrap'
+import { useIsDesktop } from '@shared/composables/useIsDesktop'
+import { t } from '@shared/i18n'
+import { accepted } from '@shared/lib/accepted'
+import { isAnswerLost } from '@shared/lib/isAnswerLost'
+import { createSwipeUndo, type SwipeDecision } from '@shared/lib/swipeUndo'
+import type { LikedVacancies } from './useLikedVacancies'
+import type { MessageLine } from './useMessageLine'
+import type { SwipeSearch } from './useSwipeSearch'
+
+/** Where the arrow keys belong to what has the focus. */
+const TAKES_ARROWS =
+  'input, textarea, select, [contenteditable]:not([contenteditable="false"]), [role="dialog"], [aria-modal="true"]'
+
+/** Likes, skips and their undo, by button, arrow key or a drag of the card. */
+export function useSwipeDecisions(line: MessageLine, search: SwipeSearch, liked: LikedVacancies) {
+  const isDesktop = useIsDesktop()
+  /** The card is on its way out. */
+  const pendingDecision = ref<SwipeDecision | null>(null)
+  const unconfirmedLikes = reactive(new Set<VacancyId>())
+  const skips = new Map<VacancyId, Promise<unknown>>()
+
+  const undo = createSwipeUndo({
+    items: toRef(search, 'items'),
+    removeLikedEntry: (id) => liked.drop([id]),
+    async unlike(id) {
+      // If the skip arrived later, it would win.
+      await skips.get(id)
+      const takeBack = () => accepted(api.unlikeVacancy(id), t('Не удалось вернуть вакансию'))
+      // Doing it twice does no harm, and only the answer may have been lost.
+      await takeBack().catch((failure) => {
+        if (!isAnswerLost(failure)) throw failure
+        return takeBack()
+      })
+    },
+    epoch: () => search.searchGeneration,
+  })
+  const undoWaitsForLike = computed(() => {
+    const last = undo.lastDismissed
+    return last?.kind === 'like' && unconfirmedLikes.has(last.card.id)
+  })
+
+  watch(
+    () => search.searchGeneration,
+    () => undo.forget(),
+    { flush: 'sync' },
+  )
+  watch(
+    () => search.currentCard?.id,
+    () => (pendingDecision.value = null),
+    { flush: 'sync' },
+  )
+
+  function decide(kind: SwipeDecision): void {
+    if (search.currentCard && !pendingDecision.value && !undo.undoing) pendingDecision.value = kind
+  }
+  const onLike = () => decide('like')
+  const onSkip = () => decide('skip')
+
+  /** The card has left. */
+  function onAnimated(kind: SwipeDecision): void {
+    const card = search.currentCard
+    pendingDecision.value = null
+    if (!card) return
+    search.dropCurrent()
+    undo.remember(card, kind)
+    if (kind === 'like') {
+      void sendLike(card)
+      return
+    }
+    const sent = api
+      .skipVacancy(card.id)
+      .catch(() => {})
+      .finally(() => skips.delete(card.id))
+    skips.set(card.id, sent)
+  }
+
+  async function sendLike(card: (typeof search.items)[number]): Promise<void> {
+    const generation = search.searchGeneration
+    unconfirmedLikes.add(card.id)
+    try {
+      await liked.like(card)
+    } catch (failure) {
+      line.fail(failure, t('Не удалось добавить в избранное'))
+      if (generation !== search.searchGeneration) return
+      if (undo.lastDismissed?.card.id === card.id) undo.forget()
+      // Below a card that is just leaving: that decision stands.
+      search.items = search.items.toSpliced(pendingDecision.value ? 1 : 0, 0, card)
+    } finally {
+      unconfirmedLikes.delete(card.id)
+    }
+  }
+
+  async function onUndo(): Promise<void> {
+    if (!undo.lastDismissed || pendingDecision.value || undo.undoing || undoWaitsForLike.value) return
+    line.clear()
+    try {
+      await undo.undo()
+    } catch (failure) {
+      line.fail(failure, t('Не удалось вернуть вакансию'))
+    }
+  }
+
+  function onSwipeKey(event: KeyboardEvent): void {
+    const isPlain = !event.repeat && !event.altKey && !event.metaKey && !event.ctrlKey && !event.shiftKey
+    if (!isDesktop.value || hasActiveDialog.value || event.defaultPrevented || !isPlain) return
+    if (!search.currentCard || pendingDecision.value || undo.undoing) return
+    if (document.activeElement?.closest(TAKES_ARROWS)) return
+    if (event.key !== 'ArrowLeft' && event.key !== 'ArrowRight') return
+    event.preventDefault()
+    decide(event.key === 'ArrowLeft' ? 'skip' : 'like')
+  }
+  onMounted(() => window.addEventListener('keydown', onSwipeKey))
+  onBeforeUnmount(() => window.removeEventListener('keydown', onSwipeKey))
+
+  return reactive({
+    isDesktop,
+    pendingDecision,
+    undo,
+    /** Whether a decision is remembered that can be taken back now. */
+    canUndo: computed(() => Boolean(undo.lastDismissed) && !undo.undoing && !undoWaitsForLike.value),
+    onLike,
+    onSkip,
+    onAnimated,
+    onUndo,
+  })
+}
+
+export type SwipeDecisions = ReturnType<typeof useSwipeDecisions>

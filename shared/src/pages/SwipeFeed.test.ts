@@ -1,0 +1,249 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
+import { resetServerQueries } from '../lib/serverQuery'
+import SwipeFeed from './SwipeFeed.vue'
+
+type Answers = Record<string, (call: RecordedCall) => object | Promise<object>>
+
+const cards = (...ids: number[]) =>
+  ids.map((id) => ({ id: `v${id}`, title: `Вакансия ${id}`, url: '', employer: 'Синий Кит' }))
+const like = (id: number) => ({ id, vacancy_id: `v${id}`, vacancy_title: `Вакансия ${id}`, vacancy_url: '' })
+const account = (id: number) => ({ hh_session: { id, email: `${id}@example.com`, is_valid: true } })
+const settings = (id: number, filters = {}) => ({
+  hh_session_id: id,
+  use_cover_letter: true,
+  filters: { search_mode: 'wide', ...filters },
+})
+
+/** Opens the page. An answer is found by the call's method and path below `/api`, without its query. */
+async function open(answers: Answers = {}) {
+  const usual: Answers = {
+    'GET /settings': () => settings(1),
+    'GET /dashboard': () => account(1),
+    'GET /vacancies': () => ({ items: cards(1, 2, 3, 4, 5), has_more: false }),
+    'GET /vacancies/liked': () => ({ items: [] }),
+  }
+  const calls = fakeService((call) => {
+    const key = `${call.method} ${call.path.replace('/api', '').replace(/\?.*/, '')}`
+    return (answers[key] ?? usual[key])?.(call) ?? { ok: true }
+  })
+  const page = mount(SwipeFeed, { attachTo: document.body })
+  await flushPromises()
+  const button = (name: string) => {
+    const found = [...document.querySelectorAll('button')].find((one) =>
+      [one.textContent?.trim(), one.getAttribute('aria-label')].some((text) => text?.startsWith(name)),
+    )
+    if (!found) throw new Error(`no button "${name}"`)
+    return found
+  }
+  return {
+    calls,
+    sent: (method: string, path: string) =>
+      calls.filter((call) => call.method === method && call.path.startsWith(`/api${path}`)),
+    button,
+    card: () => page.find('.vacancy-card:not([inert]) h2').text(),
+    text: () => page.text(),
+    async click(name: string) {
+      button(name).click()
+      await flushPromises()
+    },
+    async search(query = 'аналитик') {
+      await page.get('input[type=search]').setValue(query)
+      await page.get('form[role=search]').trigger('submit')
+      await flushPromises()
+    },
+    async decide(name: 'Нравится' | 'Пропустить') {
+      button(name).click()
+      await flushPromises()
+      vi.advanceTimersByTime(150)
+      vi.advanceTimersByTime(300)
+      await flushPromises()
+    },
+  }
+}
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }))
+afterEach(() => {
+  vi.useRealTimers()
+  resetServerQueries()
+})
+
+it('asks for the next page at three cards, and shows no vacancy twice', async () => {
+  const pages = [cards(1, 2, 2, 3, 4, 5), cards(5, 1, 6)]
+  const feed = await open({
+    'GET /vacancies': ({ path }) => {
+      const page = Number(new URLSearchParams(path.split('?')[1]).get('page'))
+      return { items: pages[page], has_more: page === 0 }
+    },
+  })
+  await feed.search()
+  await feed.decide('Пропустить')
+  expect(feed.sent('GET', '/vacancies?')).toHaveLength(1)
+  const seen = [feed.card()]
+  for (let left = 4; left > 0; left--) {
+    await feed.decide('Пропустить')
+    seen.push(feed.card())
+  }
+  expect(seen).toEqual([2, 3, 4, 5, 6].map((id) => `Вакансия ${id}`))
+  await feed.decide('Пропустить')
+  expect(feed.text()).toContain('Вакансии закончились.')
+})
+
+it('stops after three more empty pages, and goes on when asked to', async () => {
+  const feed = await open({ 'GET /vacancies': () => ({ items: [], has_more: true }) })
+  await feed.search()
+  const pages = () => feed.sent('GET', '/vacancies?').map(({ path }) => path.split('page=')[1])
+  expect(pages()).toEqual(['0', '1', '2', '3'])
+  await feed.click('Искать дальше')
+  expect(pages()).toHaveLength(8)
+  expect(feed.text()).toContain('Следующие страницы')
+})
+
+it('brings a card back when its like fails, but not when only the answer was lost', async () => {
+  let held: object[] = []
+  const feed = await open({
+    'POST /vacancies/v1/like': () => json({ detail: 'Сервис занят.' }, 409),
+    'POST /vacancies/v2/like': () => {
+      held = [like(2)]
+      return json({}, 502)
+    },
+    'GET /vacancies/liked': () => ({ items: held }),
+  })
+  await feed.search()
+  await feed.decide('Нравится')
+  expect(feed.card()).toBe('Вакансия 1')
+  expect(feed.text()).toContain('Сервис занят.')
+  await feed.decide('Пропустить')
+  await feed.decide('Нравится')
+  expect(feed.card()).toBe('Вакансия 3')
+  expect(feed.text()).toContain('Откликнуться на 1 вакансию')
+})
+
+it('takes a skip back only after the server has heard of it, and keeps it after a failure', async () => {
+  let answerSkip: ((answer: object) => void) | undefined
+  let fails = true
+  const feed = await open({
+    'POST /vacancies/v1/skip': () => new Promise((resolve) => (answerSkip = resolve)),
+    'DELETE /vacancies/v1/like': () => (fails ? json({}, 409) : { ok: true }),
+  })
+  await feed.search()
+  await feed.decide('Пропустить')
+  await feed.click('Вернуть предыдущую вакансию')
+  expect(feed.sent('DELETE', '/vacancies')).toHaveLength(0)
+  answerSkip?.({ ok: true })
+  await flushPromises()
+  expect([feed.sent('DELETE', '/vacancies').length, feed.card()]).toEqual([1, 'Вакансия 2'])
+  fails = false
+  await feed.click('Вернуть предыдущую вакансию')
+  expect(feed.card()).toBe('Вакансия 1')
+})
+
+it.each([
+  [{ ok: true, count: 2 }, [like(3)], 'Отправлено откликов: 2 из 3.'],
+  [{ ok: true, count: 3 }, [], ''],
+  [{ ok: true, count: 0 }, [like(9)], 'Все выбранные вакансии уже обработаны'],
+  [{ ok: false, error: 'no_liked' }, [], 'Понравившихся вакансий не осталось'],
+  [{ ok: false, error: 'operation_in_progress' }, null, 'Предыдущий запрос ещё выполняется.'],
+])('after the answer %j to "apply" the list is what the server holds', async (answer, left, message) => {
+  let held: object[] = [like(1), like(2), like(3)]
+  const feed = await open({
+    'GET /vacancies/liked': () => ({ items: held }),
+    'POST /vacancies/apply-liked': () => {
+      held = left ?? held
+      return answer
+    },
+    'GET /apply/status': () => ({ state: 'queued', progress: 0 }),
+  })
+  await feed.click('Откликнуться на 3 вакансии')
+  await vi.waitFor(() => {
+    expect(feed.text()).not.toContain('Запуск…')
+    expect(feed.text()).toContain(message)
+    expect(document.querySelectorAll('[aria-label^="Убрать «"]')).toHaveLength(held.length)
+    const isFollowed = feed.sent('GET', '/apply/status').length > 0
+    expect(isFollowed).toBe('count' in answer && answer.count > 0)
+  })
+})
+
+async function openSheet(answers: Answers) {
+  const feed = await open(answers)
+  await feed.click('Настройки')
+  const only = document.querySelector<HTMLInputElement>('[role=dialog] input[type=checkbox]')
+  const change = async () => {
+    only?.click()
+    await flushPromises()
+  }
+  return { ...feed, only, change, isOpen: () => document.querySelector('[role=dialog]') !== null }
+}
+
+it('saves what was changed, and nothing for a look', async () => {
+  const sheet = await openSheet({})
+  await sheet.click('Закрыть')
+  expect([sheet.isOpen(), sheet.sent('PUT', '/settings')]).toEqual([false, []])
+  await sheet.click('Настройки')
+  document.querySelector<HTMLInputElement>('[role=dialog] input[type=checkbox]')?.click()
+  await flushPromises()
+  await sheet.click('Сохранить настройки')
+  expect(sheet.isOpen()).toBe(false)
+  expect(sheet.sent('PUT', '/settings')[0]?.body).toEqual({
+    salary_min: null,
+    salary_max: null,
+    exclude_keywords: '',
+    remote_only: false,
+    area_codes: '113',
+    schedule_types: '',
+    work_format: '',
+    work_schedule_by_days: '',
+    experience: '',
+    search_mode: 'wide',
+    only_with_salary: true,
+    use_cover_letter: true,
+    fixed_cover_letter: '',
+  })
+})
+
+it('stays open when the server refuses, and closes with what the server holds', async () => {
+  let held = settings(1)
+  const sheet = await openSheet({
+    'GET /settings': () => held,
+    'PUT /settings': () => {
+      held = settings(1, { search_mode: 'strict' })
+      return { ok: false, reason: 'resume_not_found', error: 'Этого резюме нет.' }
+    },
+  })
+  await sheet.change()
+  await sheet.click('Сохранить настройки')
+  expect(document.querySelector('[role=dialog] [role=alert]')?.textContent).toBe('Этого резюме нет.')
+  await sheet.click('Закрыть без сохранения')
+  expect(sheet.isOpen()).toBe(false)
+  // The badge counts the wide mode, which the server no longer holds.
+  expect(sheet.button('Настройки').textContent.trim()).toBe('Настройки')
+})
+
+it('never saves the settings of one HH account to another', async () => {
+  let active = 1
+  const sheet = await openSheet({
+    'GET /settings': () => settings(active),
+    'GET /dashboard': () => account(active),
+  })
+  await sheet.change()
+  active = 2
+  await sheet.click('Сохранить настройки')
+  expect(sheet.sent('PUT', '/settings')).toEqual([])
+  expect(document.querySelector('[role=dialog]')?.textContent).toContain('Аккаунт HH сменился')
+  expect(document.querySelector('[role=dialog]')?.textContent).toContain('2@example.com')
+  await sheet.change()
+  await sheet.click('Сохранить настройки')
+  expect(sheet.sent('PUT', '/settings')).toHaveLength(1)
+})
+
+it('searches and applies with nothing until the saved settings are read', async () => {
+  let fails = true
+  const feed = await open({ 'GET /settings': () => (fails ? json({}, 500) : settings(1)) })
+  await feed.search()
+  expect(feed.sent('GET', '/vacancies?')).toEqual([])
+  fails = false
+  await feed.click('Повторить загрузку')
+  await feed.search()
+  expect(feed.card()).toBe('Вакансия 1')
+})
