@@ -107,7 +107,6 @@ export function useLaunch({ boards, accounts, linkedInLetter }: Settings) {
   /** Applies again to a vacancy whose questions the user has answered. */
   async function retryLinkedInAnswers(url: string, check: boolean): Promise<void> {
     if (!applicationUrl(url) || store.running || locked.value || store.hasScheduledTasks) return
-    reviewMode.value = false
     submitting.value = true
     try {
       if (await saveLinkedInLetter()) showError(await store.retryLinkedInVacancy(url, check))

@@ -1,7 +1,14 @@
 import { applicationUrl } from '@/lib/linkedinAnswers'
 import { type ApplyParams, type SidecarClient, SidecarRequestError } from '@/lib/SidecarClient'
 import { plainCopy } from '@shared/utils/plainCopy'
-import { easyApplyDryRun, externalApply, form, type LaunchForm, storedRunSettings } from './launchInputs'
+import {
+  boardLetters,
+  easyApplyDryRun,
+  externalApply,
+  form,
+  type LaunchForm,
+  storedRunSettings,
+} from './launchInputs'
 import { buildApplyParams, NOT_READY, prepareLaunch, refused } from './launchParams'
 import { beginWithResume, resume } from './resumeFile'
 import { markRunning, resetChannel, state, watchRunEnd } from './runChannel'
@@ -13,11 +20,13 @@ import { createTask } from './taskRequests'
 export type StartResult = { ok: true; task_id?: string } | { ok: false; error: string }
 
 /** Starts a run with the current values of the launch form. */
-export async function startApply(): Promise<StartResult> {
+export const startApply = () => start(plainCopy(form), easyApplyDryRun.value)
+
+async function start(search: LaunchForm, check: boolean): Promise<StartResult> {
   const release = claimStarting()
   if (!release) return refused('starting')
   try {
-    return await startWithCopies()
+    return await startWithCopies(search, check)
   } catch {
     return NOT_READY
   } finally {
@@ -25,14 +34,10 @@ export async function startApply(): Promise<StartResult> {
   }
 }
 
-async function startWithCopies(): Promise<StartResult> {
+async function startWithCopies(search: LaunchForm, check: boolean): Promise<StartResult> {
   const isCurrent = beginWithResume()
-  const inputs = {
-    form: plainCopy(form),
-    externalApply: plainCopy(externalApply),
-    check: easyApplyDryRun.value,
-  }
-  const { platform } = inputs.form
+  const inputs = { form: search, externalApply: plainCopy(externalApply), check }
+  const { platform } = search
   const areSettingsRead = () => storedRunSettings.state.value === 'ready'
   const settings = areSettingsRead() ? plainCopy(storedRunSettings.record) : null
 
@@ -74,12 +79,11 @@ async function startLegacyApply(
   return { ok: true }
 }
 
-/** Applies to one vacancy again, with the current filters, resume and letter. */
+/** Applies to one vacancy again, with the current filters, resume and letter. The launch form stays as it is. */
 export async function retryLinkedInVacancy(url: string, check: boolean): Promise<StartResult> {
   const query = applicationUrl(url)
   if (!query) return refused('invalid_url')
   if (state.running || state.starting || hasScheduledTasks.value) return refused('run_active')
-  Object.assign(form, { platform: 'linkedin', query, targetVacancies: 1 } satisfies Partial<LaunchForm>)
-  easyApplyDryRun.value = check
-  return startApply()
+  const useCoverLetter = boardLetters.linkedin
+  return start({ platform: 'linkedin', query, targetVacancies: 1, useCoverLetter }, check)
 }

@@ -278,6 +278,19 @@ describe('a start', () => {
     expect(await store.startApply()).toEqual({ ok: false, error: 'not_ready' })
     expect(sidecar.sent('POST /tasks')).toHaveLength(1)
   })
+
+  it('applies to one LinkedIn vacancy again, and leaves the launch form as it is', async () => {
+    sidecar.on['GET /filters'] = () => ({})
+    store.boardLetters.hh = false
+    store.easyApplyDryRun = true
+    const before = { ...store.form }
+    const query = 'https://www.linkedin.com/jobs/view/42/'
+    expect(await store.retryLinkedInVacancy(query, false)).toMatchObject({ ok: true })
+    const params = { query, target_vacancies: 1, use_cover_letter: true, platform: 'linkedin' }
+    expect(sidecar.sent('POST /tasks')).toMatchObject([{ platform: 'linkedin', params }])
+    expect(sidecar.sent('POST /tasks')).not.toMatchObject([{ params: { easy_apply_dry_run: true } }])
+    expect([{ ...store.form }, store.easyApplyDryRun]).toEqual([before, true])
+  })
 })
 
 describe('an action on a task', () => {
