@@ -28,6 +28,7 @@ export const MAIN_ACCOUNT: HhAccountSeed = {
   ...QUIET_ACCOUNT,
   used: 34,
   resumeEdits: RESUME_EDITS,
+  skillTests: { 'SQL:basic:theory': 'passed', 'SQL:middle:practice': 'failed' },
   letterWishes:
     'Пиши от первого лица, без официоза, не длиннее восьми предложений.\nУпоминай, что готова выйти через две недели.\nНе используй слово «эксперт».',
   filters: {

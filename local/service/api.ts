@@ -21,6 +21,7 @@ import { chatReplyEndpoints } from './settings/chatReplyEndpoints'
 import { modelEndpoints } from './settings/models'
 import { settingsEndpoints } from './settings/settingsEndpoints'
 import { vacancyCountEndpoints } from './settings/vacancyCountEndpoints'
+import { skillTestEndpoints } from './skillTests/skillTestEndpoints'
 import { feedEndpoints } from './vacancies/feedEndpoints'
 import { recommendationEndpoints } from './vacancies/recommendationEndpoints'
 import { swipeEndpoints } from './vacancies/swipeEndpoints'
@@ -50,6 +51,7 @@ export const apiEndpoints = (service: Service): Endpoint[] => [
   ...checklistEndpoints(),
   ...resumeHistoryEndpoints(service.clock),
   ...achievementEndpoints(service.clock),
+  ...skillTestEndpoints(service.clock),
   ...recommendationEndpoints(service.market, service.clock),
   ...feedEndpoints(service.market, service.clock),
   ...swipeEndpoints(service.market, service.clock),

@@ -8,6 +8,7 @@ import { type RunSeed, ServerRun } from './runs/ServerRun'
 import { type ChatReplies, FRESH_CHAT_REPLIES } from './settings/chatReplyEndpoints'
 import type { OwnProvider } from './settings/models'
 import { FRESH_SETTINGS, type PersonSettings } from './settings/userSettings'
+import type { SkillTestRun } from './skillTests/SkillTestRun'
 import { FRESH_FEED, type PersonalFeed } from './vacancies/PersonalFeed'
 import { FRESH_SWIPE, type SwipeMemory } from './vacancies/SwipeMemory'
 
@@ -51,6 +52,8 @@ export interface Person extends Profile {
   run: ServerRun | null
   /** The dashboard's summary of the run before `run`. */
   earlierReport: ReturnType<ServerRun['report']>
+  /** The latest skill test, active or finished. */
+  skillTest: SkillTestRun | null
   /** The HH sign-in in progress. */
   hhLogin: HhLogin | null
 }
@@ -98,6 +101,7 @@ function createPerson(
     swipe: structuredClone(FRESH_SWIPE),
     run: run && accounts.active ? new ServerRun(clock, accounts.active, run) : null,
     earlierReport: null,
+    skillTest: null,
     hhLogin: null,
   }
 }

@@ -1,5 +1,6 @@
 import type { ResumeEdit } from '../resume/history'
 import { type Filters, FRESH_FILTERS } from '../settings/userSettings'
+import type { TestOutcome } from '../skillTests/catalogue'
 
 export const MAX_HH_ACCOUNTS = 5
 /** How many applications one account may send within 24 hours. */
@@ -52,6 +53,8 @@ export interface HhAccount {
   letterWishes: string | null
   /** Changes that were written to its resumes, the newest first. */
   resumeEdits: ResumeEdit[]
+  /** Results of skill tests, by `variantKey`. */
+  skillTests: Record<string, TestOutcome>
   blacklist: { id: number; company_name: string }[]
   activity: Activity
 }
@@ -95,7 +98,7 @@ export class HhAccounts {
     return this.#all.find((account) => account.identity === identity && !account.duplicateOf) ?? null
   }
 
-  add({ filters, blacklist = [], resumeEdits = [], ...seed }: HhAccountSeed): HhAccount {
+  add({ filters, blacklist = [], resumeEdits = [], skillTests = {}, ...seed }: HhAccountSeed): HhAccount {
     const account: HhAccount = {
       id: ++this.#lastId,
       label: '',
@@ -110,8 +113,9 @@ export class HhAccounts {
       letterWishes: null,
       activity: NO_ACTIVITY,
       ...seed,
-      // A copy, because several services can start from the same scenario.
+      // Copies, because several services can start from the same scenario.
       resumeEdits: structuredClone(resumeEdits),
+      skillTests: { ...skillTests },
       filters: { ...FRESH_FILTERS, ...filters },
       blacklist: blacklist.map((company_name, index) => ({ id: index + 1, company_name })),
     }

@@ -128,7 +128,12 @@ export const SHARED_ROUTES: readonly SharedRoute[] = [
     component: () => import('@shared/pages/ResumeChecklist.vue'),
     meta: { section: 'resume', wide: true },
   },
-  { path: '/skill-tests', apps: APPS, component: plannedPage(() => t('Тесты')), meta: { section: 'resume' } },
+  {
+    path: '/skill-tests',
+    apps: APPS,
+    component: () => import('@shared/pages/SkillTests.vue'),
+    meta: { section: 'resume' },
+  },
   {
     path: '/linkedin-audit',
     apps: APPS,
