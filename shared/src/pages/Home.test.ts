@@ -72,6 +72,7 @@ async function openPage(address = '/platform?q=аналитик') {
   }
   return {
     page,
+    router,
     button,
     async press(name: string) {
       button(name).click()
@@ -153,6 +154,20 @@ it('reads only the dashboard again when that alone failed, so that edits stay', 
   await home.press('Обновить')
   expect(home.button('Широкий').getAttribute('aria-pressed')).toBe('true')
   expect(home.button('Запустить автоотклик').disabled).toBe(false)
+})
+
+it('leaves without a question once a save that was under way has saved everything', async () => {
+  const home = await openPage()
+  await home.press('Широкий')
+  await home.press('Настройки откликов')
+  let finish: (answer: object) => void = () => {}
+  special['PUT /settings'] = () => new Promise((resolve) => (finish = resolve))
+  await home.press('Сохранить настройки')
+  const leaving = home.router.push('/hh-accounts')
+  await vi.waitFor(() => expect(home.button('Остаться').disabled).toBe(true))
+  finish({ ok: true })
+  await leaving
+  expect(home.router.currentRoute.value.path).toBe('/hh-accounts')
 })
 
 const HOUR = 60 * 60_000
