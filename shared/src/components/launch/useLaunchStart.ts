@@ -111,7 +111,10 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
     if (applyHhLimitResponse(answer, 'active')) return
     const code = apiErrorCode(answer)
     if (code === 'no_session') throw new Error(t('Сначала подключите аккаунт {p0}', { p0: HH_SITE }))
-    if (code === 'already_active' && (await isRunGoing())) return follow('')
+    if (code === 'already_active') {
+      if (await isRunGoing()) return follow('')
+      throw new Error(answer.message || t('Уже идёт другой автоотклик'))
+    }
     throw new Error(answer.message || operationErrorText(code) || '')
   }
 
