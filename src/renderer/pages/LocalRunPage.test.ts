@@ -245,3 +245,26 @@ it('collects at the pace that it names, with every vacancy picked at first and n
   const again = await openPage()
   expect(button(again, 'Откликнуться на выбранные (2)')).toBeDefined()
 })
+
+it('shows vacancies first until the user decides otherwise, whatever pages and tasks come between', async () => {
+  const choice = (page: VueWrapper) => field(page, 'Сначала показать').element
+  const taskIn = async (state: string) => {
+    sidecar.emit({ type: 'task_update', task: { task_id: 'a', kind: 'apply', platform: 'hh', state } })
+    await settle()
+  }
+  const page = await openPage()
+  await field(page, 'Сначала показать').setValue(true)
+  await taskIn('running')
+  expect([choice(page).checked, choice(page).disabled]).toEqual([false, true])
+  page.unmount()
+  await taskIn('completed')
+
+  const again = await openPage()
+  expect(choice(again).checked).toBe(true)
+  await field(again, 'Поисковый запрос').setValue('аналитик')
+  await start(again)
+  expect([sidecar.sent('POST /review/collect').length, startedWith()]).toEqual([1, []])
+  again.unmount()
+  resetRunStore()
+  expect(choice(await openPage()).checked).toBe(false)
+})

@@ -1,4 +1,4 @@
-import { computed, reactive, ref, watch } from 'vue'
+import { computed, reactive, ref } from 'vue'
 import { applicationUrl } from '@/lib/linkedinAnswers'
 import { clampTargetVacancies, isValidTargetVacancies, runStartError } from '@/lib/runMessages'
 import { type StartResult, useRunStore } from '@/stores/run'
@@ -21,7 +21,11 @@ export function useLaunch({ boards, accounts, linkedInLetter }: Settings) {
   const store = useRunStore()
   const toast = useToast()
 
-  const reviewMode = ref(false)
+  /** The sidecar can't collect vacancies beside other tasks. The user's choice holds again when they have ended. */
+  const reviewMode = computed({
+    get: () => store.reviewFirst && !store.hasScheduledTasks,
+    set: (on) => (store.reviewFirst = on),
+  })
   const submitting = ref(false)
   /**
    * True from the click until the store has answered. The board, the account and the resume can't be changed
@@ -50,14 +54,6 @@ export function useLaunch({ boards, accounts, linkedInLetter }: Settings) {
       (store.form.platform !== 'hh' || accounts.letter.ready),
   )
 
-  watch(
-    () => store.hasScheduledTasks,
-    (scheduled) => {
-      if (scheduled) reviewMode.value = false
-    },
-    { immediate: true },
-  )
-
   async function retryPlatformFilters(): Promise<void> {
     const { platform } = store.form
     if (platform === 'hh') await store.ensureHhFilters()
@@ -68,10 +64,12 @@ export function useLaunch({ boards, accounts, linkedInLetter }: Settings) {
   async function start(): Promise<void> {
     if (!canStart.value) return
     submitting.value = true
+    const addsTask = store.hasScheduledTasks
     try {
       // The query can be edited while the letter is being saved, so check it again.
       if (!(await saveLetter()) || !hasSearch.value) return
-      const result = await (reviewMode.value ? collect() : store.startApply())
+      // A task that has started meanwhile must not turn a collection into applications.
+      const result = await (store.reviewFirst && !addsTask ? collect() : store.startApply())
       if (result.ok) {
         await new Promise((resolve) => setTimeout(resolve, DOUBLE_PRESS_MS))
         return

@@ -98,6 +98,8 @@ export const form: LaunchForm = reactive({
 export const externalApply = reactive(freshExternalApply())
 /** A LinkedIn run that fills in the forms and sends nothing. */
 export const easyApplyDryRun = ref(false)
+/** The user wants to choose from the vacancies that were found before any application is sent. */
+export const reviewFirst = ref(false)
 
 /** The sidecar answers null when it has stored nothing yet. */
 const recordOrNull = (answer: unknown) => answer === null || isRecord(answer)

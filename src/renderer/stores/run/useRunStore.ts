@@ -19,6 +19,7 @@ import {
   resetLaunchInputs,
   resetTransientState,
   resumeFilterLoads,
+  reviewFirst,
   storedFilters,
   storedRunSettings,
 } from './launchInputs'
@@ -94,6 +95,8 @@ export function resetRunStore({ keepDrafts = false } = {}): void {
   if (!keepDrafts) {
     clearLinkedInAnswerDrafts()
     letterDrafts.clear()
+    // Losing this choice would send applications that the user wanted to check.
+    reviewFirst.value = false
   }
   raiseSessionEpoch()
   resetConnection()
@@ -141,6 +144,7 @@ const store = reactive({
   runSettings: storedRunSettings.record,
   externalApply,
   easyApplyDryRun,
+  reviewFirst,
   boardLetters,
   letterDrafts,
   resume,
