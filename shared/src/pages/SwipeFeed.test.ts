@@ -42,7 +42,8 @@ async function open(answers: Answers = {}) {
     sent: (method: string, path: string) =>
       calls.filter((call) => call.method === method && call.path.startsWith(`/api${path}`)),
     button,
-    card: () => page.find('.vacancy-card:not([inert]) h2').text(),
+    current: () => page.get('.vacancy-card:not([inert])'),
+    card: () => page.get('.vacancy-card:not([inert]) h2').text(),
     text: () => page.text(),
     async click(name: string) {
       button(name).click()
@@ -137,6 +138,31 @@ it('takes a skip back only after the server has heard of it, and keeps it after 
   fails = false
   await feed.click('Вернуть предыдущую вакансию')
   expect(feed.card()).toBe('Вакансия 1')
+})
+
+it('decides on the card that was swiped, even if an undo has put another one on top meanwhile', async () => {
+  let answerUndo: ((answer: object) => void) | undefined
+  const feed = await open({
+    'DELETE /vacancies/v1/like': () => new Promise((resolve) => (answerUndo = resolve)),
+  })
+  await feed.search()
+  await feed.decide('Пропустить')
+  await feed.click('Вернуть предыдущую вакансию')
+  for (const [event, clientX] of [
+    ['touchstart', 0],
+    ['touchmove', 200],
+    ['touchend', 200],
+  ] as const)
+    await feed.current().trigger(event, { touches: [{ clientX, clientY: 0 }] })
+  answerUndo?.({ ok: true })
+  await flushPromises()
+  vi.advanceTimersByTime(300)
+  await flushPromises()
+  expect(feed.card()).toBe('Вакансия 1')
+  expect(feed.sent('POST', '/vacancies/').map(({ path }) => path)).toEqual([
+    '/api/vacancies/v1/skip',
+    '/api/vacancies/v2/like',
+  ])
 })
 
 it.each([

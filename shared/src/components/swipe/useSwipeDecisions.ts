@@ -1,5 +1,5 @@
 import { computed, onBeforeUnmount, onMounted, reactive, ref, toRef, watch } from 'vue'
-import { api, type VacancyId } from '@shared/api'
+import { api, type SwipeVacancy, type VacancyId } from '@shared/api'
 import { hasActiveDialog } from '@shared/composables/useFocusTrap'
 import { useIsDesktop } from '@shared/composables/useIsDesktop'
 import { t } from '@shared/i18n'
@@ -59,12 +59,10 @@ export function useSwipeDecisions(line: MessageLine, search: SwipeSearch, liked:
   const onLike = () => decide('like')
   const onSkip = () => decide('skip')
 
-  /** The card has left. */
-  function onAnimated(kind: SwipeDecision): void {
-    const card = search.currentCard
+  /** The card has left. Meanwhile an undo may have put another one on top of it. */
+  function onAnimated(card: SwipeVacancy, kind: SwipeDecision): void {
     pendingDecision.value = null
-    if (!card) return
-    search.dropCurrent()
+    search.drop(card.id)
     undo.remember(card, kind)
     if (kind === 'like') {
       void sendLike(card)
@@ -77,7 +75,7 @@ export function useSwipeDecisions(line: MessageLine, search: SwipeSearch, liked:
     skips.set(card.id, sent)
   }
 
-  async function sendLike(card: (typeof search.items)[number]): Promise<void> {
+  async function sendLike(card: SwipeVacancy): Promise<void> {
     const generation = search.searchGeneration
     unconfirmedLikes.add(card.id)
     try {

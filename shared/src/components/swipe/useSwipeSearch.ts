@@ -130,9 +130,9 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
     void loadMore()
   }
 
-  /** Removes the current card, and asks for more cards in time. */
-  function dropCurrent(): void {
-    items.value = items.value.slice(1)
+  /** Removes a card that was decided on, and asks for more cards in time. */
+  function drop(id: VacancyId): void {
+    items.value = items.value.filter((card) => card.id !== id)
     if (items.value.length <= REFILL_AT) void loadMore()
   }
 
@@ -158,7 +158,7 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
     search,
     loadMore,
     searchFurther,
-    dropCurrent,
+    drop,
   })
 }
 
