@@ -65,3 +65,14 @@ it(
     expect(picture).toBe('image/jpeg 1600×1031')
   },
 )
+
+it('the feedback button covers nothing of a long page, however wide the window', async () => {
+  const { page } = await openApp({ route: '/account/ai' })
+  const button = page.getByRole('button', { name: 'Обратная связь' })
+  const row = page.getByRole('link', { name: 'Ответы за день' })
+  for (const width of [800, 1280, 1900]) {
+    await page.setViewportSize({ width, height: 700 })
+    const { x, width: wide } = (await row.boundingBox())!
+    expect((await button.boundingBox())!.x, `${width} px`).toBeGreaterThanOrEqual(x + wide - 1)
+  }
+})
