@@ -32,6 +32,7 @@ it('takes back a hidden vacancy and a new resume when the server refuses them', 
   await page.getByRole('group', { name: 'Резюме для подбора' }).getByText('Продуктовый аналитик').click()
   await says('Сервис занят.')
   expect(await chosen.textContent()).toBe('Ведущий аналитик данных')
+  expect(await titles.allTextContents()).toEqual(before)
   await button('Повторить').click()
   await titles.first().waitFor()
 })
