@@ -1,5 +1,5 @@
 import { computed, reactive, ref } from 'vue'
-import { api } from '@shared/api'
+import { api, leavesOutcomeUnknown } from '@shared/api'
 import { useLoad } from '@shared/composables/useLoad'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
@@ -43,14 +43,19 @@ export function useFilterSubscriptions(current: () => SubscriptionFilters) {
       roles: roleLabels,
       sources: sourceLabels,
     }
+    const label = buildSubLabel(filters, labels)
     const fallback = t('Не удалось создать подписку. Попробуй ещё раз')
+    const before = new Set(list.data?.map(({ id }) => id))
     saving.value = true
     try {
-      await accepted(
-        api.createSubscription({ label: buildSubLabel(filters, labels), filters: { ...filters } }),
-        fallback,
-      )
-      await list.refresh()
+      try {
+        await accepted(api.createSubscription({ label, filters: { ...filters } }), fallback)
+        await list.refresh()
+      } catch (failure) {
+        // When only the answer was lost, a second attempt would bring every vacancy twice.
+        const isListed = leavesOutcomeUnknown(failure) && (await list.refresh())
+        if (!isListed || !list.data?.some((one) => one.label === label && !before.has(one.id))) throw failure
+      }
       isListOpen.value = true
     } catch (failure) {
       toast.error(failureText(failure, fallback))
@@ -64,6 +69,8 @@ export function useFilterSubscriptions(current: () => SubscriptionFilters) {
       await accepted(api.deleteSubscription(id))
       list.update((all) => all.filter((one) => one.id !== id))
     } catch (failure) {
+      // The answer was lost, or it had been deleted elsewhere.
+      if ((await list.refresh()) && !list.data?.some((one) => one.id === id)) return
       const reason = failureText(failure, '')
       toast.error(
         reason

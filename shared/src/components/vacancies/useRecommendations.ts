@@ -1,5 +1,12 @@
 import { computed, onScopeDispose, reactive, ref, shallowReactive, shallowRef } from 'vue'
-import { api, ApiError, type Recommendations, type ResumeContext, type VacancyId } from '@shared/api'
+import {
+  api,
+  ApiError,
+  leavesOutcomeUnknown,
+  type Recommendations,
+  type ResumeContext,
+  type VacancyId,
+} from '@shared/api'
 import { useLatest } from '@shared/composables/useLatest'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
@@ -15,9 +22,6 @@ const ASKED_FOR = 20
 
 /** The server has another resume or HH account than this page knew. */
 const isOutdated = (failure: unknown) => failure instanceof ApiError && failure.status === 409
-/** The request may have been carried out although it failed here. */
-const isUnclear = (failure: unknown) =>
-  failure instanceof ApiError && !failure.offline && (failure.status === 0 || failure.status >= 500)
 
 /** The vacancies that the AI chose for the user's resume, and which resume that is. */
 export function useRecommendations() {
@@ -89,7 +93,8 @@ export function useRecommendations() {
     try {
       await accepted(api.refreshResumeFromHH({ resume_url: url, expected_hh_session_id }))
     } catch (reason) {
-      const held = isNew && isUnclear(reason) ? await api.getResumeContext().catch(() => null) : null
+      const held =
+        isNew && leavesOutcomeUnknown(reason) ? await api.getResumeContext().catch(() => null) : null
       if (resumeId(held?.selected_resume_url ?? '') !== resumeId(url)) throw reason
     }
   }

@@ -1,0 +1,29 @@
+import { expect, it } from 'vitest'
+import { effectScope } from 'vue'
+import { useToastState } from '@shared/composables/useToast'
+import { fakeService, json } from '../../../../test/ui/fakeService'
+import { useFilterSubscriptions } from './useFilterSubscriptions'
+
+it.each([
+  ['carries out', true],
+  ['never gets', false],
+])('tells what became of a change that the server %s before the answer is lost', async (_, isDone) => {
+  const held = [{ id: 1, label: 'Удалённо' }]
+  fakeService(({ method, path, body }) => {
+    if (!path.includes('/subscriptions')) return {}
+    if (method === 'GET') return json(held)
+    if (isDone && method === 'POST') held.push({ id: 2, label: (body as { label: string }).label })
+    if (isDone && method === 'DELETE') held.shift()
+    return Promise.reject(new TypeError())
+  })
+  const subscriptions = effectScope().run(() => useFilterSubscriptions(() => ({ work_format: 'remote' })))!
+  const errors = () => useToastState().toasts.value.length
+  await subscriptions.load()
+
+  await subscriptions.subscribe()
+  expect([subscriptions.all.length, subscriptions.isListOpen, errors()]).toEqual(
+    isDone ? [2, true, 0] : [1, false, 1],
+  )
+  await subscriptions.remove(1)
+  expect([subscriptions.all.map(({ id }) => id), errors()]).toEqual(isDone ? [[2], 0] : [[1], 2])
+})
