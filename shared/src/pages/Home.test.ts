@@ -156,6 +156,18 @@ it('reads only the dashboard again when that alone failed, so that edits stay', 
   expect(home.button('Запустить автоотклик').disabled).toBe(false)
 })
 
+it('starts as reviewed when the models arrive after the review was opened', async () => {
+  settings.apply_model = null
+  let arrive: (answer: object) => void = () => {}
+  special['GET /models'] = () => new Promise((resolve) => (arrive = resolve))
+  const home = await openPage()
+  await home.press('Запустить автоотклик')
+  arrive({ models: [{ id: 'deepseek', label: 'DeepSeek', free: true }] })
+  await flushPromises()
+  await home.press('Начать отправку откликов')
+  await vi.waitFor(() => expect(home.page.text()).toContain('В очереди'))
+})
+
 it('leaves without a question once a save that was under way has saved everything', async () => {
   const home = await openPage()
   await home.press('Широкий')
@@ -186,7 +198,7 @@ it.each([
   const home = await openPage()
   await start(home)
   const said = () => ['Достигнут лимит', 'Стоп от сервера'].filter((each) => home.page.text().includes(each))
-  await vi.waitFor(() => expect(said()).toEqual([text]), 5000)
+  await vi.waitFor(() => expect(said()).toEqual([text]))
 })
 
 it.each([

@@ -61,7 +61,8 @@ export function launchFingerprint({ account, settings, resumes, form }: LaunchCo
     target: form.target,
     resume: resumes.chosen?.url,
     settings: settings.record.payload(),
-    model: settings.controller.state.applyModel,
+    // The saved choice. Without one, the default is shown as soon as the catalogue arrives, which changes nothing.
+    model: settings.model.confirmed,
     aiFilter: settings.aiFilter.enabled,
   })
 }

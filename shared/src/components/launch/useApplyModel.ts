@@ -55,5 +55,11 @@ export function useApplyModel({ state }: ApplySettingsController, isReady: () =>
     { immediate: true },
   )
 
-  return reactive({ saving: readonly(saving), error: readonly(error), hydrate, choose })
+  return reactive({
+    confirmed: readonly(confirmed),
+    saving: readonly(saving),
+    error: readonly(error),
+    hydrate,
+    choose,
+  })
 }
