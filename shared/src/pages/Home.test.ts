@@ -198,7 +198,8 @@ it.each([
   const home = await openPage()
   await start(home)
   const said = () => ['Достигнут лимит', 'Стоп от сервера'].filter((each) => home.page.text().includes(each))
-  await vi.waitFor(() => expect(said()).toEqual([text]))
+  await vi.waitFor(() => expect(home.page.text()).toContain(text))
+  expect(said()).toEqual([text])
 })
 
 it.each([
