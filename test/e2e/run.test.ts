@@ -100,6 +100,9 @@ it('stores exactly the schedule that was confirmed, and knows when it doesn’t 
   await button(page, 'Требуется проверка').waitFor()
   await until(() => page.getByLabel('Запускать по расписанию').isDisabled(), 'the lock')
   await button(page, 'Проверить сохранённое расписание').click()
+  // It is not, and the edit is still there to be saved.
+  await button(page, 'Сохранить расписание').waitFor()
+  expect(await page.getByLabel('Время (по часам').inputValue()).toBe('11:45')
+  await page.getByLabel('Время (по часам').fill('09:30')
   await button(page, 'Изменений расписания нет').waitFor()
-  expect(await page.getByLabel('Время (по часам').inputValue()).toBe('09:30')
 })

@@ -85,7 +85,42 @@ it('keeps edits made during a save, and reads only after it', async () => {
   expect(await saved).toBe(true)
   expect([schedule.edited.time, schedule.saved?.time, schedule.saving]).toEqual(['07:00', '08:00', false])
   await read
-  expect([schedule.edited.time, schedule.loading]).toEqual(['08:00', false])
+  expect([schedule.edited.time, schedule.saved?.time, schedule.loading]).toEqual(['07:00', '08:00', false])
+})
+
+it('keeps unsaved edits on other pages, and asks before the window closes, until they are stored', async () => {
+  const hasQuestion = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  const visitAgain = async () => {
+    scope.stop()
+    scope = effectScope()
+    schedule = scope.run(() => useLinkedInSchedule())!
+    await schedule.loadLinkedinSchedule()
+  }
+  schedule.edited.time = '08:00'
+  schedule.edited.time = '10:00'
+  expect(hasQuestion()).toBe(false)
+
+  store.form.query = 'Director'
+  schedule.edited.time = '08:00'
+  schedule.takesForm = true
+  schedule.confirmSchedule(true)
+  await visitAgain()
+  expect([schedule.edited.time, schedule.nextParams?.query, hasQuestion()]).toEqual([
+    '08:00',
+    'Director',
+    true,
+  ])
+  expect(schedule.canSaveLinkedinSchedule).toBe(false)
+
+  // The user leaves while it is being saved.
+  schedule.confirmSchedule(true)
+  void schedule.saveLinkedinSchedule()
+  await visitAgain()
+  expect([schedule.saved?.time, schedule.dirty, hasQuestion()]).toEqual(['08:00', false, false])
+
+  schedule.edited.enabled = false
+  resetRunStore()
+  expect(hasQuestion()).toBe(false)
 })
 
 it('trusts neither a malformed answer nor one of a sidecar that is gone', async () => {

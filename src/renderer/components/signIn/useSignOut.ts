@@ -14,7 +14,7 @@ export function useSignOut() {
   const toast = useToast()
   /** The sign-out is running, after any confirmation. */
   const leaving = ref(false)
-  /** Answers the question whether unsaved letters and answers may be lost. Null while it isn't asked. */
+  /** Answers the question whether unsaved drafts may be lost. Null while it isn't asked. */
   const answerLoss = shallowRef<((lose: boolean) => void) | null>(null)
   let started = false
 

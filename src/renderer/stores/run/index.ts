@@ -8,6 +8,7 @@ export {
 } from './launchInputs'
 export type { Letter } from './letterDrafts'
 export type { LegacyRunState, ReviewQueue } from './runChannel'
+export type { ScheduleDraft } from './scheduleDraft'
 export type { TaskAction } from './taskMirror'
 export {
   isFinishedTask,

@@ -37,6 +37,7 @@ import {
   reviewStart,
 } from './reviewQueue'
 import { endRun, legacyRunActive, markRunning, resetRunChannel, state } from './runChannel'
+import { scheduleDraft } from './scheduleDraft'
 import { sidecarAway } from './sidecarAway'
 import { resetStartMark } from './startMark'
 import { beginInEpoch, raiseSessionEpoch } from './storeEpoch'
@@ -95,6 +96,7 @@ export function resetRunStore({ keepDrafts = false } = {}): void {
   if (!keepDrafts) {
     clearLinkedInAnswerDrafts()
     letterDrafts.clear()
+    scheduleDraft.value = null
     // Losing this choice would send applications that the user wanted to check.
     reviewFirst.value = false
   }
@@ -147,6 +149,7 @@ const store = reactive({
   reviewFirst,
   boardLetters,
   letterDrafts,
+  scheduleDraft,
   resume,
   platformFiltersState,
   arePlatformFiltersReady,
