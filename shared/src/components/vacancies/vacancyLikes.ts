@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import type { FeedLike, Vacancy, VacancyId } from '@shared/api'
+import { type FeedLike, leavesOutcomeUnknown, type Vacancy, type VacancyId } from '@shared/api'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
@@ -12,10 +12,13 @@ const changing = reactive(new Set<VacancyId>())
 async function change(id: VacancyId, send: () => Promise<void>, fallback: string): Promise<void> {
   if (changing.has(id)) return
   changing.add(id)
+  const wasLiked = feedLikes.isLiked(id)
   try {
     await send()
   } catch (failure) {
-    useToast().error(failureText(failure, fallback))
+    // The server may have made the change although its answer was lost: its list tells.
+    if (leavesOutcomeUnknown(failure)) await feedLikes.refresh().catch(() => {})
+    if (feedLikes.isLiked(id) === wasLiked) useToast().error(failureText(failure, fallback))
   } finally {
     changing.delete(id)
   }
