@@ -1,5 +1,6 @@
-import { api, ApiError, leavesOutcomeUnknown, type SettingsPatch } from '@shared/api'
+import { api, type SettingsPatch } from '@shared/api'
 import { accepted } from '@shared/lib/accepted'
+import { isAnswerLost } from '@shared/lib/isAnswerLost'
 import { settingsQuery } from '@shared/lib/serverQueries'
 
 type SingleSetting = 'apply_model' | 'ignore_ai_cover_letter_filter'
@@ -16,8 +17,7 @@ export async function saveSetting<K extends SingleSetting>(
   try {
     await accepted(api.updateSettings({ [key]: value }), fallback)
   } catch (failure) {
-    const isLost = failure instanceof ApiError && leavesOutcomeUnknown(failure)
-    const held = isLost ? await settingsQuery.refresh().catch(() => null) : null
+    const held = isAnswerLost(failure) ? await settingsQuery.refresh().catch(() => null) : null
     if (held?.[key] !== value) throw failure
   }
 }

@@ -1,5 +1,5 @@
 import { reactive, ref, shallowRef, watch } from 'vue'
-import { api, type ApplyStartAnswer, leavesOutcomeUnknown } from '@shared/api'
+import { api, type ApplyStartAnswer } from '@shared/api'
 import { useLatest } from '@shared/composables/useLatest'
 import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
@@ -8,6 +8,7 @@ import { apiErrorCode, operationErrorText } from '@shared/lib/apiErrors'
 import { isTaskAlive } from '@shared/lib/applyState'
 import { invalidateApplyStatusSnapshot, readApplyStatusSnapshot } from '@shared/lib/applyStatusStore'
 import { failureText } from '@shared/lib/failureText'
+import { isAnswerLost } from '@shared/lib/isAnswerLost'
 import {
   type LaunchConditions,
   launchFingerprint,
@@ -120,7 +121,7 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
 
   /** Whether the run began although the answer to its start was lost. */
   async function isGoingAfter(failure: unknown): Promise<boolean> {
-    return leavesOutcomeUnknown(failure) && (await isRunGoing())
+    return isAnswerLost(failure) && (await isRunGoing())
   }
 
   async function isRunGoing(): Promise<boolean> {

@@ -1,9 +1,10 @@
 import { computed, reactive, ref } from 'vue'
-import { api, leavesOutcomeUnknown, type Radar } from '@shared/api'
+import { api, type Radar } from '@shared/api'
 import { useLoad } from '@shared/composables/useLoad'
 import { t } from '@shared/i18n'
 import { apiErrorCode, operationErrorText } from '@shared/lib/apiErrors'
 import { failureText } from '@shared/lib/failureText'
+import { isAnswerLost } from '@shared/lib/isAnswerLost'
 import { parseRadarsResponse } from './radarRecord'
 
 /** The radars of the active HH account, and what the list lets the user do with them. */
@@ -50,7 +51,7 @@ export function useRadars() {
       // Perhaps only the answer was lost.
       const known = await list.refresh()
       // What may be applying must not look as if it were off.
-      if (!known && leavesOutcomeUnknown(failure)) setActive(id, true)
+      if (!known && isAnswerLost(failure)) setActive(id, true)
       if (!known || Boolean(find(id)?.is_active) !== on) await showFailure(failure, fallback)
     } finally {
       switching.delete(id)

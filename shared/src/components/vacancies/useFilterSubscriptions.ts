@@ -1,10 +1,11 @@
 import { computed, reactive, ref } from 'vue'
-import { api, leavesOutcomeUnknown } from '@shared/api'
+import { api } from '@shared/api'
 import { useLoad } from '@shared/composables/useLoad'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { accepted } from '@shared/lib/accepted'
 import { failureText } from '@shared/lib/failureText'
+import { isAnswerLost } from '@shared/lib/isAnswerLost'
 import {
   buildSubLabel,
   hasSubscribableFilters,
@@ -53,7 +54,7 @@ export function useFilterSubscriptions(current: () => SubscriptionFilters) {
         await list.refresh()
       } catch (failure) {
         // When only the answer was lost, a second attempt would bring every vacancy twice.
-        const isListed = leavesOutcomeUnknown(failure) && (await list.refresh())
+        const isListed = isAnswerLost(failure) && (await list.refresh())
         if (!isListed || !list.data?.some((one) => one.label === label && !before.has(one.id))) throw failure
       }
       isListOpen.value = true

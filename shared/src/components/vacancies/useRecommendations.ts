@@ -1,17 +1,11 @@
 import { computed, onScopeDispose, reactive, ref, shallowReactive, shallowRef } from 'vue'
-import {
-  api,
-  ApiError,
-  leavesOutcomeUnknown,
-  type Recommendations,
-  type ResumeContext,
-  type VacancyId,
-} from '@shared/api'
+import { api, ApiError, type Recommendations, type ResumeContext, type VacancyId } from '@shared/api'
 import { useLatest } from '@shared/composables/useLatest'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { accepted } from '@shared/lib/accepted'
 import { failureText } from '@shared/lib/failureText'
+import { isAnswerLost } from '@shared/lib/isAnswerLost'
 import { resumeId } from '@shared/lib/resumeSelection'
 import { onServerStateEvent } from '@shared/lib/serverStateBus'
 import { readVacancies } from './readVacancies'
@@ -93,8 +87,7 @@ export function useRecommendations() {
     try {
       await accepted(api.refreshResumeFromHH({ resume_url: url, expected_hh_session_id }))
     } catch (reason) {
-      const held =
-        isNew && leavesOutcomeUnknown(reason) ? await api.getResumeContext().catch(() => null) : null
+      const held = isNew && isAnswerLost(reason) ? await api.getResumeContext().catch(() => null) : null
       if (resumeId(held?.selected_resume_url ?? '') !== resumeId(url)) throw reason
     }
   }
