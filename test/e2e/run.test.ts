@@ -17,7 +17,8 @@ const button = (page: Page, name: string) => page.getByRole('button', { name })
 
 it('shows vacancies first, applies to those that stay ticked, asks for help, and tells how it ended', async () => {
   const { page, control, stored } = await openLauncher('empty')
-  await page.getByLabel('Поисковый запрос').fill('аналитик данных')
+  // A pasted text may be longer than the sidecar accepts: the field takes what fits.
+  await page.getByLabel('Поисковый запрос').fill('аналитик данных '.repeat(70))
   await page.getByLabel('Сколько вакансий').fill('6')
   await page.getByLabel('Сначала показать вакансии').check()
   await button(page, 'Найти вакансии').click()
