@@ -1,7 +1,9 @@
-import { flushPromises, mount } from '@vue/test-utils'
-import { expect, it } from 'vitest'
+import { flushPromises, mount, RouterLinkStub } from '@vue/test-utils'
+import { expect, it, vi } from 'vitest'
 import { fakeService, json } from '../../../test/ui/fakeService'
 import ResumePicker from './ResumePicker.vue'
+
+vi.mock('vue-router', () => ({ RouterLink: RouterLinkStub }))
 
 const resume = (id: string) => ({ url: `https://hh.ru/resume/${id}`, title: `Резюме ${id}` })
 const three = ['a', 'b', 'c'].map(resume)
@@ -54,15 +56,13 @@ it.each([
   [{ ok: true, items: [], reason: 'empty', error: 'Пусто' }, 'Создать резюме', 'нет резюме'],
   [{ ok: true, items: [], reason: 'blocked' }, 'Открыть резюме', 'заблокировано'],
   [{ ok: false, items: three }, 'Создать резюме', null],
-  [{ ok: false, items: [], reason: 'session_expired', error: 'Сессия истекла' }, null, null],
+  [{ ok: false, items: [], reason: 'session_expired', error: 'Сессия истекла' }, 'Аккаунты HH', null],
   [json({ detail: 'down' }, 500), 'Создать резюме', null],
 ])('says why there is nothing to choose from, and loads again: %j', async (answer, link, block) => {
   fakeService(() => answer)
   const picker = open({})
   await flushPromises()
-  expect(picker.find('a').exists() ? picker.get('a').text() : null).toEqual(
-    link && expect.stringContaining(link),
-  )
+  expect(picker.get('a').text()).toContain(link)
   expect(picker.emitted('apply-block-reason')).toEqual([[block && expect.stringContaining(block)]])
 
   fakeService(() => ({ ok: true, items: three }))
