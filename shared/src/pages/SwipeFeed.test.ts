@@ -116,6 +116,7 @@ it('brings a card back when its like fails, but not when only the answer was los
   expect(feed.card()).toBe('Вакансия 1')
   expect(feed.text()).toContain('Сервис занят.')
   await feed.decide('Пропустить')
+  expect(feed.text()).not.toContain('Сервис занят.')
   await feed.decide('Нравится')
   expect(feed.card()).toBe('Вакансия 3')
   expect(feed.text()).toContain('Откликнуться на 1 вакансию')

@@ -20,6 +20,8 @@ export function useSwipeDecisions(line: MessageLine, search: SwipeSearch, liked:
   /** The card is on its way out. */
   const pendingDecision = ref<SwipeDecision | null>(null)
   const unconfirmedLikes = reactive(new Set<VacancyId>())
+  /** The card that came back after its like failed: the message is about it. */
+  let cameBack: VacancyId | null = null
   const skips = new Map<VacancyId, Promise<unknown>>()
 
   const undo = createSwipeUndo({
@@ -64,6 +66,10 @@ export function useSwipeDecisions(line: MessageLine, search: SwipeSearch, liked:
     pendingDecision.value = null
     search.drop(card.id)
     undo.remember(card, kind)
+    if (card.id === cameBack) {
+      cameBack = null
+      line.clear()
+    }
     if (kind === 'like') {
       void sendLike(card)
       return
@@ -84,6 +90,7 @@ export function useSwipeDecisions(line: MessageLine, search: SwipeSearch, liked:
       line.fail(failure, t('Не удалось добавить в избранное'))
       if (generation !== search.searchGeneration) return
       if (undo.lastDismissed?.card.id === card.id) undo.forget()
+      cameBack = card.id
       // Below a card that is just leaving: that decision stands.
       search.items = search.items.toSpliced(pendingDecision.value ? 1 : 0, 0, card)
     } finally {
