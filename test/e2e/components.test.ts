@@ -37,7 +37,7 @@ it(
     await expect.poll(() => hasFocus(model)).toBe(true)
 
     // The panel round the row clips, and cuts nothing off.
-    const dots = page.getByRole('button', { name: 'Действия с запросом' })
+    const dots = page.getByRole('button', { name: 'Действия с запросом', exact: true })
     await dots.click()
     await page.getByRole('menuitem', { name: 'Удалить' }).click()
     expect(await hasFocus(dots)).toBe(true)
