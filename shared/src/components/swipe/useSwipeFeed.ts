@@ -34,7 +34,7 @@ export function useSwipeFeed() {
   /** What brings the user on from here: the one filled button of the page. */
   const next = computed(() => {
     if (search.currentCard || refilling.value) return 'like'
-    return ended.value && liked.items.length > 0 ? 'apply' : 'search'
+    return ended.value && !search.searchError && liked.items.length > 0 ? 'apply' : 'search'
   })
 
   return reactive({
