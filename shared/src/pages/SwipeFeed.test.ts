@@ -166,6 +166,27 @@ it('decides on the card that was swiped, even if an undo has put another one on 
   ])
 })
 
+it('drops the card in the hand when a failed like puts another one on top', async () => {
+  let answerLike: ((answer: object) => void) | undefined
+  const feed = await open({
+    'POST /vacancies/v1/like': () => new Promise((resolve) => (answerLike = resolve)),
+  })
+  await feed.search()
+  await feed.decide('Нравится')
+  const held = feed.current()
+  await held.trigger('touchstart', { touches: [{ clientX: 300, clientY: 0 }] })
+  await held.trigger('touchmove', { touches: [{ clientX: 100, clientY: 0 }] })
+  answerLike?.(json({}, 409))
+  await flushPromises()
+  await held.trigger('touchend', { touches: [] })
+  for (let step = 0; step < 3; step++) {
+    vi.advanceTimersByTime(300)
+    await flushPromises()
+  }
+  expect(feed.card()).toBe('Вакансия 1')
+  expect(feed.sent('POST', '/vacancies/')).toHaveLength(1)
+})
+
 it.each([
   [{ ok: true, count: 2 }, [like(3)], 'Отправлено откликов: 2 из 3.'],
   [{ ok: true, count: 3 }, [], ''],
