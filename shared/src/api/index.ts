@@ -20,7 +20,7 @@ export {
   type RequestOptions,
   type SseRequestOptions,
 } from './request'
-export { newOperationId } from './retainedOperations'
+export { forgetOperations, newOperationId } from './retainedOperations'
 export { DEFAULT_TIMEOUT_MS, ENDPOINT_TIMEOUTS_MS, timeoutFor } from './timeouts'
 export type { FieldError } from '@shared/lib/errorDetail'
 export { api } from './api'

@@ -27,6 +27,13 @@ export function clearRetainedOperationIds(): void {
   retainedOperationIds.clear()
 }
 
+/** For operations whose outcome has become known in another way: the next call is a new operation. */
+export function forgetOperations(...scopes: string[]): void {
+  for (const key of retainedOperationIds.keys()) {
+    if (scopes.some((scope) => key.startsWith(`${scope}:`))) retainedOperationIds.delete(key)
+  }
+}
+
 export function newOperationId(): string {
   if (typeof crypto.randomUUID === 'function') return crypto.randomUUID()
   const random = Math.random().toString(36).slice(2).padEnd(8, '0')

@@ -183,3 +183,18 @@ it.each([
   expect(await check).toBe(false)
   expect(store.applyStatus.value?.state).toBe(known)
 })
+
+it('lets a start be a new one after a run was seen whose answer had been lost', async () => {
+  const { api } = await import('@shared/api')
+  const start = () => api.startApply({ query: 'vue', target_vacancies: 10 }).catch(() => {})
+  calls = fakeService(({ path }) => (path === '/api/apply' ? json({}, 503) : { state: 'running' }))
+  await start()
+  await start()
+  await store.readApplyStatusSnapshot()
+  await start()
+  const keys = calls
+    .filter(({ path }) => path === '/api/apply')
+    .map(({ headers }) => headers.get('Idempotency-Key'))
+  expect(keys[1]).toBe(keys[0])
+  expect(keys[2]).not.toBe(keys[0])
+})

@@ -1,5 +1,5 @@
 import { effectScope, readonly, ref, type ShallowRef, shallowRef, watch } from 'vue'
-import type { ApplyStatus } from '@shared/api'
+import { type ApplyStatus, forgetOperations } from '@shared/api'
 import { t } from '@shared/i18n'
 import { isTaskAlive } from './applyState'
 import {
@@ -62,6 +62,8 @@ export { readApplyStatusSnapshot as readDetailedApplyStatus }
 function take(next: ApplyStatus | null): void {
   status.value = next
   active.value = isTaskAlive(next?.state)
+  // A run that goes on settles each start whose answer was lost: the next start must be a new one.
+  if (active.value) forgetOperations('apply', 'radar-run', 'liked-apply')
 }
 
 /** Pauses the loop while a progress card polls by itself. Returns the function that resumes it. */
@@ -83,6 +85,14 @@ export function invalidateApplyStatusSnapshot(): void {
   resetApplyStatusRequests()
   version++
   stale.value = true
+}
+
+/** Asks the server whether a run is going on, for example after the answer to a start was lost. */
+export async function isRunGoing(): Promise<boolean> {
+  // A request under way may have left before the run began.
+  invalidateApplyStatusSnapshot()
+  const status = await readApplyStatusSnapshot().catch(() => null)
+  return isTaskAlive(status?.state)
 }
 
 /** Call it when the server has accepted a start: every page shows the run at once, without waiting for the next poll. */

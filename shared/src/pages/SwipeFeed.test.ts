@@ -213,6 +213,22 @@ it.each([
   })
 })
 
+it('follows the run that began although the answer to "apply" was lost', async () => {
+  let held: object[] = [like(1), like(2), like(3)]
+  const feed = await open({
+    'GET /vacancies/liked': () => ({ items: held }),
+    'POST /vacancies/apply-liked': () => {
+      held = []
+      return json({}, 503)
+    },
+    'GET /apply/status': () => ({ state: 'queued', progress: 0 }),
+  })
+  await feed.click('Откликнуться на 3 вакансии')
+  await vi.waitFor(() => expect(feed.text()).toContain('В очереди'))
+  expect(feed.text()).not.toContain('Ошибка')
+  expect(document.querySelectorAll('[aria-label^="Убрать «"]')).toHaveLength(0)
+})
+
 async function openSheet(answers: Answers) {
   const feed = await open(answers)
   await feed.click('Настройки')

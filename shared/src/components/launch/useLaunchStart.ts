@@ -5,8 +5,7 @@ import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
 import { accepted } from '@shared/lib/accepted'
 import { apiErrorCode, operationErrorText } from '@shared/lib/apiErrors'
-import { isTaskAlive } from '@shared/lib/applyState'
-import { invalidateApplyStatusSnapshot, readApplyStatusSnapshot } from '@shared/lib/applyStatusStore'
+import { isRunGoing } from '@shared/lib/applyStatusStore'
 import { failureText } from '@shared/lib/failureText'
 import { isAnswerLost } from '@shared/lib/isAnswerLost'
 import {
@@ -122,13 +121,6 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
   /** Whether the run began although the answer to its start was lost. */
   async function isGoingAfter(failure: unknown): Promise<boolean> {
     return isAnswerLost(failure) && (await isRunGoing())
-  }
-
-  async function isRunGoing(): Promise<boolean> {
-    // A request under way may have left before the run began.
-    invalidateApplyStatusSnapshot()
-    const status = await readApplyStatusSnapshot().catch(() => null)
-    return isTaskAlive(status?.state)
   }
 
   /** Shows the run. `query` is empty for a run that this page didn't start. */

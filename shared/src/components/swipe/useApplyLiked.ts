@@ -2,6 +2,8 @@ import { reactive, readonly, ref } from 'vue'
 import { api, type VacancyId } from '@shared/api'
 import { t } from '@shared/i18n'
 import { apiErrorCode, operationErrorText } from '@shared/lib/apiErrors'
+import { isRunGoing } from '@shared/lib/applyStatusStore'
+import { isAnswerLost } from '@shared/lib/isAnswerLost'
 import type { SwipeUndo } from '@shared/lib/swipeUndo'
 import type { LikedVacancies } from './useLikedVacancies'
 import { useMessageLine } from './useMessageLine'
@@ -26,6 +28,13 @@ export function useApplyLiked(liked: LikedVacancies, undo: SwipeUndo, isReady: (
     }
   }
 
+  function showRun(): void {
+    // An application that was sent can't be taken back.
+    undo.forget(true)
+    applied.value = true
+    startedRuns.value++
+  }
+
   async function applyAll(): Promise<void> {
     if (!isReady() || applying.value || liked.items.length === 0) return
     applying.value = true
@@ -40,12 +49,8 @@ export function useApplyLiked(liked: LikedVacancies, undo: SwipeUndo, isReady: (
         line.say(text ? t(text) : t('Ошибка запуска'), true)
         return
       }
-      // An application that was sent can't be taken back.
-      undo.forget(true)
-      if (count > 0) {
-        applied.value = true
-        startedRuns.value++
-      }
+      if (count > 0) showRun()
+      else undo.forget(true)
       if (!answer.ok) line.say(t('Понравившихся вакансий не осталось — список обновлён'))
       else if (count === 0) line.say(t('Все выбранные вакансии уже обработаны'))
       else if (count < total)
@@ -60,7 +65,9 @@ export function useApplyLiked(liked: LikedVacancies, undo: SwipeUndo, isReady: (
         if (count === 0 || count >= total) liked.drop(asked)
       })
     } catch (failure) {
-      line.fail(failure, t('Ошибка'))
+      if (!isAnswerLost(failure) || !(await isRunGoing())) return line.fail(failure, t('Ошибка'))
+      showRun()
+      await liked.load().catch(() => {})
     } finally {
       applying.value = false
     }
