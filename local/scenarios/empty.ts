@@ -8,6 +8,7 @@ export const empty: Scenario = {
       {
         ...ANNA,
         hhAccounts: [QUIET_ACCOUNT],
+        applications: 0,
         radars: [],
         usedElsewhere: { hh: 0, linkedin: 0, avito: 0 },
       },

@@ -104,6 +104,7 @@ export const ANNA: PersonSeed = {
   introDone: true,
   settings: { display_name: 'Анна Соколова', gender: 'female', ignore_ai_cover_letter_filter: false },
   hhAccounts: [MAIN_ACCOUNT],
+  applications: 2000,
   radars: RADARS,
   run: { query: 'аналитик данных', target: 20, endedMinutesAgo: 190 },
   reviews: REVIEWS,

@@ -1,4 +1,6 @@
 import { HhAccounts, type HhAccountSeed } from './accounts/HhAccounts'
+import type { StoredApplication } from './applications/Application'
+import { sampleApplications } from './applications/sampleApplications'
 import type { Clock } from './clock'
 import type { HhLogin } from './hhLogin/HhLogin'
 import type { SentApplication } from './home/sentApplications'
@@ -44,6 +46,8 @@ export interface Person extends Profile {
   id: number
   settings: PersonSettings
   hhAccounts: HhAccounts
+  /** All attempts to apply, the newest first. */
+  applications: StoredApplication[]
   /** Saved searches of all HH accounts. */
   radars: Radar[]
   feed: PersonalFeed
@@ -62,6 +66,8 @@ export interface Person extends Profile {
 export type PersonSeed = Partial<Profile> & {
   settings?: Partial<PersonSettings>
   hhAccounts?: HhAccountSeed[]
+  /** How many applications of the past months there are. */
+  applications?: number
   radars?: RadarSeed[]
   /** A run of the active account. */
   run?: RunSeed
@@ -70,11 +76,12 @@ export type PersonSeed = Partial<Profile> & {
 const FIRST_ID = 1042
 
 function createPerson(
-  { settings, hhAccounts, radars, run, ...profile }: PersonSeed,
+  { settings, hhAccounts, applications = 0, radars, run, ...profile }: PersonSeed,
   id: number,
   clock: Clock,
 ): Person {
   const accounts = new HhAccounts(hhAccounts ?? [], id * 10)
+  const allRadars = seededRadars(radars ?? [], accounts.all, clock.now())
   return {
     id,
     username: null,
@@ -96,7 +103,12 @@ function createPerson(
     ...structuredClone(profile),
     settings: { ...FRESH_SETTINGS, ...settings },
     hhAccounts: accounts,
-    radars: seededRadars(radars ?? [], accounts.all, clock.now()),
+    applications: sampleApplications(applications, {
+      now: clock.now(),
+      accountId: accounts.active?.id ?? null,
+      radars: allRadars.filter(({ mode }) => mode === 'apply'),
+    }),
+    radars: allRadars,
     feed: structuredClone(FRESH_FEED),
     swipe: structuredClone(FRESH_SWIPE),
     run: run && accounts.active ? new ServerRun(clock, accounts.active, run) : null,

@@ -1,0 +1,102 @@
+import { FOREIGN_EMPLOYERS } from '../../sidecar/market/employers'
+import { createDice, type Dice } from '../dice'
+import { EMPLOYERS } from '../vacancies/marketWords'
+import type { Application, Outcome, StoredApplication } from './Application'
+import { ANSWERS, FOREIGN_LETTERS, LETTERS, OBSTACLES, QUESTIONS, REASONING, TITLES } from './sampleWords'
+
+type Platform = Application['platform']
+
+const MINUTE_MS = 60_000
+const HOUR_MS = 60 * MINUTE_MS
+const DAY_MS = 24 * HOUR_MS
+
+const PLATFORMS: Platform[] = ['hh', 'hh', 'hh', 'hh', 'hh', 'linkedin', 'linkedin', 'avito']
+const STATUSES: Application['status'][] = [
+  ...Array<'applied'>(13).fill('applied'),
+  ...Array<'skipped'>(5).fill('skipped'),
+  'already_applied',
+  'error',
+]
+
+function addressOf(platform: Platform, number: number, dice: Dice) {
+  const vacancy_id = String(number)
+  if (platform === 'linkedin')
+    return { vacancy_id, vacancy_url: `https://www.linkedin.com/jobs/view/${vacancy_id}/` }
+  if (platform === 'avito') return { vacancy_id, vacancy_url: `https://www.avito.ru/vakansii/${vacancy_id}` }
+  if (dice.chance(0.04))
+    return {
+      vacancy_id: '',
+      vacancy_url: `https://hh.ru/applicant/vacancy_response?vacancyId=${vacancy_id}`,
+    }
+  return { vacancy_id, vacancy_url: `https://hh.ru/vacancy/${vacancy_id}` }
+}
+
+/** Employers take some days to answer, and longer to offer a job. */
+function answerOf(age: number, dice: Dice): { outcome: Outcome; after: number } | null {
+  let lot = dice.below(1000)
+  const answer = ANSWERS.find(([, share]) => (lot -= share) < 0)
+  if (!answer) return null
+  const [outcome] = answer
+  const days = outcome === 'offer' ? 20 : outcome === 'interview' ? 8 : 1
+  const after = (days + dice.below(60) / 10) * DAY_MS
+  return after < age ? { outcome, after } : null
+}
+
+interface Run {
+  platform: Platform
+  radar: { id: number; name: string | null } | null
+}
+
+function createApplication(id: number, { platform, radar }: Run, time: number, now: number, dice: Dice) {
+  const status = dice.pick(STATUSES)
+  const isSent = status === 'applied'
+  const answer = isSent ? answerOf(now - time, dice) : null
+  const score = dice.chance(0.15) ? null : 48 + dice.below(49)
+  const letters = platform === 'linkedin' ? FOREIGN_LETTERS : LETTERS
+  return {
+    id,
+    ...addressOf(platform, 118_000_000 + id * 1373, dice),
+    vacancy_title: dice.early(TITLES[platform]),
+    employer: dice.chance(0.03) ? '' : dice.early(platform === 'linkedin' ? FOREIGN_EMPLOYERS : EMPLOYERS),
+    platform,
+    status,
+    outcome: answer?.outcome ?? null,
+    outcome_at: answer && new Date(time + answer.after).toISOString(),
+    cover_letter: isSent
+      ? dice.chance(0.1)
+        ? ''
+        : dice.pick(letters)
+      : dice.early(OBSTACLES[status][platform]),
+    reason: '',
+    applied_at: new Date(time).toISOString(),
+    match_score: score,
+    match_reasoning: score === null || dice.chance(0.2) ? '' : dice.pick(REASONING),
+    radar_id: radar?.id ?? null,
+    radar_name: radar?.name ?? '',
+    questionnaire_answers: isSent && platform !== 'avito' && dice.chance(0.08) ? dice.some(QUESTIONS, 3) : [],
+  }
+}
+
+/**
+ * Returns `count` applications of the past months on all job boards, the newest first. They were made in runs, about
+ * one a day. Apart from their times, they are the same after every start.
+ */
+export function sampleApplications(
+  count: number,
+  { now, accountId, radars }: { now: number; accountId: number | null; radars: Run['radar'][] },
+): StoredApplication[] {
+  const dice = createDice(70_117)
+  const applications: StoredApplication[] = []
+  let time = now - 25 * MINUTE_MS
+  while (applications.length < count) {
+    const platform = dice.pick(PLATFORMS)
+    const radar = platform === 'hh' && radars.length && dice.chance(0.4) ? dice.early(radars) : null
+    for (let left = 6 + dice.below(17); left > 0 && applications.length < count; left--) {
+      const id = count - applications.length
+      applications.push({ ...createApplication(id, { platform, radar }, time, now, dice), accountId })
+      time -= (40 + dice.below(60)) * 1000
+    }
+    time -= (9 + dice.below(28)) * HOUR_MS
+  }
+  return applications
+}
