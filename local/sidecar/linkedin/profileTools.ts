@@ -1,19 +1,13 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import { profileTextFromSections } from '../../../shared/src/lib/linkedinProfileText'
 import { flag, listOf, optional, record, text } from '../../shared/fields'
 import type { Router } from '../../shared/http'
 import { readBody, refuse } from '../body'
 import type { Sidecar } from '../Sidecar'
 import type { Board } from '../state/UserState'
+import { addEntries, writeSections } from './ownProfile'
 
 const TOOL_MS = 1200
-
-const SECTIONS = {
-  name: 'Anna Sokolova',
-  headline: 'Data Analyst | Product & Marketing Analytics',
-  about:
-    'Six years in product analytics: from the first question to a dashboard that people open every morning. I like clear metrics, honest experiments and short reports.',
-  skills: ['SQL', 'Python', 'A/B testing', 'Tableau', 'Product metrics'],
-}
 
 const HH_RESUME = `Анна Соколова
 Аналитик данных, Москва, готова к удалённой работе
@@ -41,6 +35,10 @@ export function profileTools(routes: Router, sidecar: Sidecar, onFree: () => voi
       onFree()
     }
   }
+  const ownSections = () => {
+    const { name, headline, about, skills } = sidecar.user.linkedinProfile
+    return { name, headline, about, skills }
+  }
   const confirmed = (isConfirmed: boolean) => {
     if (!isConfirmed) throw refuse(422, 'not_confirmed')
   }
@@ -48,12 +46,12 @@ export function profileTools(routes: Router, sidecar: Sidecar, onFree: () => voi
   routes
     .on('POST', '/linkedin/profile-scrape', () =>
       withBrowser('linkedin', () => {
-        const { name, headline, about, skills } = SECTIONS
-        return { ok: true, text: [name, headline, '', about, '', `Skills: ${skills.join(', ')}`].join('\n') }
+        const text = profileTextFromSections(ownSections())
+        return text ? { ok: true, text } : { ok: false, error: 'empty' }
       }),
     )
     .on('POST', '/linkedin/profile-sections', () =>
-      withBrowser('linkedin', () => ({ ok: true, sections: SECTIONS })),
+      withBrowser('linkedin', () => ({ ok: true, sections: ownSections() })),
     )
     .on('POST', '/hh/resume-pull', () => withBrowser('hh', () => ({ ok: true, text: HH_RESUME })))
     .on('POST', '/linkedin/profile-apply', (call) => {
@@ -65,7 +63,11 @@ export function profileTools(routes: Router, sidecar: Sidecar, onFree: () => voi
         skills: optional(listOf(text())),
       })
       confirmed(isConfirmed)
-      return withBrowser('linkedin', () => ({ ok: true, applied: Object.keys(sections) }))
+      return withBrowser('linkedin', () => {
+        const answer = writeSections(sidecar.user.linkedinProfile, sections)
+        sidecar.save()
+        return answer
+      })
     })
     .on('POST', '/linkedin/profile-add', (call) => {
       const body = readBody(call, {
@@ -76,10 +78,10 @@ export function profileTools(routes: Router, sidecar: Sidecar, onFree: () => voi
         languages: listOf(record()),
       })
       confirmed(body.confirmed)
-      const entries = [...body.experience, ...body.education, ...body.languages]
-      const names = entries.flatMap(({ title, school, name }) =>
-        [title, school, name].filter((value) => typeof value === 'string').slice(0, 1),
-      )
-      return withBrowser('linkedin', () => ({ ok: true, dry_run: body.dry_run, added: names, skipped: [] }))
+      return withBrowser('linkedin', () => {
+        const answer = addEntries(sidecar.user.linkedinProfile, body, body.dry_run)
+        sidecar.save()
+        return answer
+      })
     })
 }

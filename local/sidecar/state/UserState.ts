@@ -1,4 +1,5 @@
 import { type AnswerHub, emptyHub } from '../linkedin/answerHub'
+import { type OwnProfile, sampleProfile } from '../linkedin/ownProfile'
 import type { SkipReason, Vacancy } from '../market/Vacancy'
 
 export const BOARDS = ['hh', 'linkedin', 'avito'] as const
@@ -184,6 +185,7 @@ export interface UserState {
   schedule: LinkedInSchedule
   linkedinLetter: { mode: 'ai' | 'fixed' | 'off'; fixed_cover_letter: string }
   answers: AnswerHub
+  linkedinProfile: OwnProfile
 }
 
 export const idleReview = (): Review => ({
@@ -212,6 +214,7 @@ export function newUserState(ownerId: number): UserState {
     schedule: { enabled: false, time: '10:00', days: [0, 1, 2, 3, 4], params: null },
     linkedinLetter: { mode: 'ai', fixed_cover_letter: '' },
     answers: emptyHub(ownerId),
+    linkedinProfile: sampleProfile(),
   }
 }
 

@@ -1,4 +1,12 @@
 import type {
+  LinkedInProfileAddRequest,
+  LinkedInProfileAddResult,
+  LinkedInProfileApplyRequest,
+  ProfileApplyAnswer,
+  ProfileSectionsAnswer,
+  ProfileTextAnswer,
+} from '@shared/lib/profileTools'
+import type {
   FunnelRefreshAnswer,
   HhAccount,
   HhCoverLetterMode,
@@ -20,12 +28,6 @@ import type {
   NetworkingContactStatus,
   NetworkingOutcome,
   NetworkingQueueSnapshot,
-  ProfileAddAnswer,
-  ProfileAddPayload,
-  ProfileApplyAnswer,
-  ProfileApplyPayload,
-  ProfileSectionsAnswer,
-  ProfileTextAnswer,
   WriteGuard,
 } from './sidecar/linkedinRecords'
 import type {
@@ -292,11 +294,11 @@ export class SidecarClient extends SidecarTransport {
     return softConflict(this.post('/hh/resume-pull'), 'run_active')
   }
 
-  applyLinkedInProfile(payload: ProfileApplyPayload): Promise<ProfileApplyAnswer> {
+  applyLinkedInProfile(payload: LinkedInProfileApplyRequest): Promise<ProfileApplyAnswer> {
     return softConflict(this.post('/linkedin/profile-apply', payload), 'run_active')
   }
 
-  addLinkedInProfileEntries(payload: ProfileAddPayload): Promise<ProfileAddAnswer> {
+  addLinkedInProfileEntries(payload: LinkedInProfileAddRequest): Promise<LinkedInProfileAddResult> {
     return softConflict(this.post('/linkedin/profile-add', payload), 'run_active')
   }
 

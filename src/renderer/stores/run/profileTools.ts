@@ -1,4 +1,5 @@
-import type { ProfileAddPayload, ProfileApplyPayload, SidecarClient } from '@/lib/SidecarClient'
+import type { SidecarClient } from '@/lib/SidecarClient'
+import type { LinkedInProfileAddRequest, LinkedInProfileApplyRequest } from '@shared/lib/profileTools'
 import { init } from './connection'
 import { refused } from './launchParams'
 
@@ -18,8 +19,8 @@ export const scrapeLinkedInProfileSections = () =>
 
 export const pullHhResume = () => viaSidecar((client) => client.pullHhResume())
 
-export const applyLinkedInProfile = (payload: ProfileApplyPayload) =>
+export const applyLinkedInProfile = (payload: LinkedInProfileApplyRequest) =>
   viaSidecar((client) => client.applyLinkedInProfile(payload))
 
-export const addLinkedInProfileEntries = (payload: ProfileAddPayload) =>
+export const addLinkedInProfileEntries = (payload: LinkedInProfileAddRequest) =>
   viaSidecar((client) => client.addLinkedInProfileEntries(payload))
