@@ -3,6 +3,7 @@ import { apiBase, handle401 } from '@shared/api/config'
 import { localizeNetworkError, readErrorAnswer, serviceHeaders } from '@shared/api/request'
 import { t } from '@shared/i18n'
 import { retryAfterSeconds, tooManyRequestsMessage } from '@shared/lib/errorDetail'
+import { saveFile } from '@shared/utils/saveFile'
 
 /** Saves the whole history as "applications.csv". There is no time limit, because a long history takes a while. */
 export async function exportApplicationsCsv(): Promise<void> {
@@ -10,7 +11,7 @@ export async function exportApplicationsCsv(): Promise<void> {
   try {
     const response = await fetch(`${apiBase()}/applications/export`, { headers })
     if (!response.ok) throw await exportError(response, headers.get('Authorization') ?? '')
-    download(await response.blob(), 'applications.csv')
+    saveFile(await response.blob(), 'applications.csv')
   } catch (error) {
     throw localizeNetworkError(error)
   }
@@ -26,12 +27,4 @@ async function exportError(response: Response, auth: string): Promise<unknown> {
       ? tooManyRequestsMessage(retryAfter)
       : t('Не удалось выгрузить историю откликов. Попробуй ещё раз через минуту.')
   return new ApiError(detail?.message || silent, { status, retryAfter, code: detail?.code })
-}
-
-function download(content: Blob, name: string): void {
-  const link = document.createElement('a')
-  link.href = URL.createObjectURL(content)
-  link.download = name
-  link.click()
-  URL.revokeObjectURL(link.href)
 }
