@@ -3,6 +3,7 @@ import type { PersonSeed } from '../service/people'
 import { findVacancies } from '../service/radars/findVacancies'
 import type { RadarSeed } from '../service/radars/radar'
 import { RESUME_EDITS, REVIEWS } from './resumeHistory'
+import { ANNAS_RESUMES } from './resumes'
 
 const HOUR_MS = 60 * 60 * 1000
 
@@ -13,14 +14,7 @@ export const QUIET_ACCOUNT: HhAccountSeed = {
   identity: 'anna.sokolova@example.com',
   displayName: 'Анна Соколова',
   label: 'Основной',
-  resumes: [
-    resume('8f2ac1d4ff0b7e31', 'Ведущий аналитик данных'),
-    resume('1b77e09cff0b7e32', 'Продуктовый аналитик'),
-    resume(
-      'c40d5e6aff0b7e33',
-      'Руководитель направления аналитики клиентского опыта и исследований рынка (удалённо, с командировками)',
-    ),
-  ],
+  resumes: ANNAS_RESUMES,
 }
 
 /** The same account after some weeks. */

@@ -13,6 +13,8 @@ import { radarEndpoints } from './radars/radarEndpoints'
 import { savedQueryEndpoints } from './radars/savedQueries'
 import { checklistEndpoints } from './resume/checklistEndpoints'
 import { resumeHistoryEndpoints } from './resume/history'
+import { reviewEndpoints } from './resume/reviewEndpoints'
+import { rewriteEndpoints } from './resume/rewriteEndpoints'
 import { runEndpoints } from './runs/runEndpoints'
 import type { Service } from './Service'
 import { areaEndpoints } from './settings/areas'
@@ -50,6 +52,8 @@ export const apiEndpoints = (service: Service): Endpoint[] => [
   ...writingEndpoints(service.clock),
   ...checklistEndpoints(),
   ...resumeHistoryEndpoints(service.clock),
+  ...reviewEndpoints(service.clock),
+  ...rewriteEndpoints(service.clock),
   ...achievementEndpoints(service.clock),
   ...skillTestEndpoints(service.clock),
   ...recommendationEndpoints(service.market, service.clock),

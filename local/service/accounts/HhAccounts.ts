@@ -1,4 +1,5 @@
 import type { ResumeEdit } from '../resume/history'
+import type { Advice, ResumeText } from '../resume/resumeText'
 import { type Filters, FRESH_FILTERS } from '../settings/userSettings'
 import type { TestOutcome } from '../skillTests/catalogue'
 
@@ -9,6 +10,10 @@ export const ACCOUNT_BUDGET = 200
 export interface Resume {
   url: string
   title: string
+  /** What else it says; `textOf` reads it. */
+  text?: ResumeText
+  /** What an AI says about it, where the scenario has it written. */
+  advice?: Advice
 }
 
 /** Statistics of an account's applications. */
@@ -98,7 +103,8 @@ export class HhAccounts {
     return this.#all.find((account) => account.identity === identity && !account.duplicateOf) ?? null
   }
 
-  add({ filters, blacklist = [], resumeEdits = [], skillTests = {}, ...seed }: HhAccountSeed): HhAccount {
+  add(added: HhAccountSeed): HhAccount {
+    const { filters, blacklist = [], resumes = [], resumeEdits = [], skillTests = {}, ...seed } = added
     const account: HhAccount = {
       id: ++this.#lastId,
       label: '',
@@ -107,13 +113,13 @@ export class HhAccounts {
       duplicateOf: null,
       pausedUntil: null,
       used: 0,
-      resumes: [],
       resumesBlocked: false,
       selectedResume: null,
       letterWishes: null,
       activity: NO_ACTIVITY,
       ...seed,
       // Copies, because several services can start from the same scenario.
+      resumes: structuredClone(resumes),
       resumeEdits: structuredClone(resumeEdits),
       skillTests: { ...skillTests },
       filters: { ...FRESH_FILTERS, ...filters },

@@ -92,7 +92,7 @@ export function accountEndpoints(clock: Clock): Endpoint[] {
         const { resumes, resumesBlocked } = account
         return {
           ok: true,
-          items: resumesBlocked ? [] : resumes,
+          items: resumesBlocked ? [] : resumes.map(({ url, title }) => ({ url, title })),
           ...(resumesBlocked
             ? { reason: 'blocked', error: 'Резюме заблокировано на HH: подтверди в нём опыт работы.' }
             : resumes.length

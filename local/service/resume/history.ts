@@ -1,12 +1,14 @@
 import { optional, text } from '../../shared/fields'
+import type { HhAccount } from '../accounts/HhAccounts'
 import type { Clock } from '../clock'
 import { type Endpoint, endpoint, refuse } from '../http/endpoint'
+import { rewrite, type Sections } from './resumeText'
 
 const REVIEWS_PER_PAGE = 3
 const SNIPPET_LENGTH = 200
 const ROLLBACK_LIMIT_MS = 24 * 60 * 60 * 1000
 /** How long it takes to write a resume to HH. */
-const WRITING_MS = 1200
+export const WRITING_MS = 1200
 
 /** A review that the AI has written. */
 export interface SavedReview {
@@ -25,9 +27,18 @@ export interface ResumeEdit {
   source: 'pre_rewrite' | 'pre_fix' | 'manual'
   sections: { title?: boolean; skills?: boolean; about?: boolean; experience?: number }
   restoredAt: number | null
+  /** What the resume said before. Edits of a scenario have only happened on paper. */
+  before?: { url: string; sections: Sections }
 }
 
 const SOURCE_LABELS = { pre_rewrite: 'Прожарка', pre_fix: 'Исправление блокировки', manual: 'Правка' }
+
+/** Gives a resume the text that it had before an edit. */
+export function rollBack(account: HhAccount, edit: ResumeEdit, now: number): void {
+  const resume = account.resumes.find(({ url }) => url === edit.before?.url)
+  if (resume && edit.before) rewrite(resume, edit.before.sections)
+  edit.restoredAt = now
+}
 
 const isoOf = (time: number | null) => time && new Date(time).toISOString()
 
@@ -70,12 +81,12 @@ export function resumeHistoryEndpoints(clock: Clock): Endpoint[] {
       body: {},
       answer: async ({ params }, { hhAccounts: { active } }) => {
         const edit = active?.resumeEdits.find(({ id }) => id === Number(params.id))
-        if (!edit) throw refuse(404, 'not_found', 'Этой правки больше нет.')
+        if (!active || !edit) throw refuse(404, 'not_found', 'Этой правки больше нет.')
         if (edit.restoredAt) return { ok: false, error: 'Эта правка уже откачена.' }
         if (clock.now() - edit.at > ROLLBACK_LIMIT_MS)
           return { ok: false, error: 'Откатить правку можно в течение 24 часов. Этой правке больше.' }
         await clock.pause(WRITING_MS)
-        edit.restoredAt = clock.now()
+        rollBack(active, edit, clock.now())
         return { ok: true }
       },
     }),
