@@ -1,4 +1,4 @@
-import { type HhAccountSeed, NO_ACTIVITY } from '../service/accounts/HhAccounts'
+import type { HhAccountSeed } from '../service/accounts/HhAccounts'
 import type { Board } from '../sidecar/state/UserState'
 import { everyday } from './default'
 import { ANNA, MAIN_ACCOUNT, RADARS } from './people'
@@ -33,14 +33,6 @@ const finished = Array.from({ length: 36 }, (_, index): SeedRun => {
 const LONG_USED_ACCOUNT: HhAccountSeed = {
   ...MAIN_ACCOUNT,
   used: 187,
-  activity: {
-    ...NO_ACTIVITY,
-    ...MAIN_ACCOUNT.activity,
-    daily: [162, 148, 35, 120, 181, 94, 187],
-    funnel: { sent: 712, viewed: 391, invited: 52, interview: 19, offer: 3, declined: 129 },
-    skipped: 846,
-    error: 31,
-  },
 }
 
 /** A heavy user: three boards, two active runs, a long queue and a long history. */
@@ -50,6 +42,7 @@ export const busy: Scenario = {
       {
         ...ANNA,
         hhAccounts: [LONG_USED_ACCOUNT],
+        applications: 4000,
         radars: [
           ...RADARS,
           ...QUERIES.slice(0, 5).map(([, query], index) => ({ query, run_hour: 5 + index, run_minute: 30 })),

@@ -32,19 +32,6 @@ export const MAIN_ACCOUNT: HhAccountSeed = {
     experience: 'between3And6,moreThan6',
   },
   blacklist: ['Рога и Копыта', 'Объединённая розничная компания «Всё для дома и сада»'],
-  activity: {
-    daily: [38, 52, 0, 61, 47, 29, 41],
-    funnel: { sent: 208, viewed: 126, invited: 24, interview: 11, offer: 2, declined: 41 },
-    skipped: 187,
-    error: 9,
-    employers: [
-      { name: 'Синий Кит', count: 14 },
-      { name: 'Банк Маяк', count: 11 },
-      { name: 'Северная Почта', count: 9 },
-      { name: 'Объединённая розничная компания «Всё для дома и сада»', count: 6 },
-      { name: 'Тёплый Стек', count: 4 },
-    ],
-  },
 }
 
 export const RADARS: RadarSeed[] = [

@@ -1,5 +1,6 @@
 import { accountEndpoints } from './accounts/accountEndpoints'
 import { achievementEndpoints } from './achievements/achievementEndpoints'
+import { funnelEndpoints } from './applications/funnelEndpoints'
 import { signInEndpoints } from './auth/signInEndpoints'
 import { desktopEndpoints } from './desktopEndpoints'
 import { feedbackEndpoints } from './feedback/feedbackEndpoints'
@@ -9,6 +10,7 @@ import { homeEndpoints } from './home/homeEndpoints'
 import { sentApplicationEndpoints } from './home/sentApplications'
 import type { Endpoint } from './http/endpoint'
 import { identityEndpoints } from './identity/identityEndpoints'
+import { interviewEndpoints } from './interviews/interviewEndpoints'
 import { radarEndpoints } from './radars/radarEndpoints'
 import { savedQueryEndpoints } from './radars/savedQueries'
 import { checklistEndpoints } from './resume/checklistEndpoints'
@@ -49,6 +51,8 @@ export const apiEndpoints = (service: Service): Endpoint[] => [
   ...homeEndpoints(service.clock),
   ...boostEndpoints(service.clock),
   ...sentApplicationEndpoints(),
+  ...funnelEndpoints(service.clock),
+  ...interviewEndpoints(service.clock),
   ...writingEndpoints(service.clock),
   ...checklistEndpoints(),
   ...resumeHistoryEndpoints(service.clock),

@@ -23,11 +23,8 @@ export function desktopEndpoints(service: Service): Endpoint[] {
     openEndpoint('GET /health', { anyClient: true, answer: () => ({ status: 'ok' }) }),
     openEndpoint('GET /desktop/min-version', { answer: () => service.release }),
     endpoint('GET /onboarding/state', {
-      answer: (_, { introDone, hhAccounts, run, sentApplications }) => {
-        const applied =
-          Boolean(run) ||
-          sentApplications.length > 0 ||
-          hhAccounts.all.some((account) => account.activity.daily.some(Boolean))
+      answer: (_, { introDone, hhAccounts, run, applications }) => {
+        const applied = Boolean(run) || applications.length > 0
         const nextStep = hhAccounts.active ? (applied ? 'done' : 'first_apply') : 'connect_hh'
         return { desktop_wizard_done: introDone, first_apply: applied, next_step: nextStep }
       },

@@ -1,9 +1,9 @@
 import { HhAccounts, type HhAccountSeed } from './accounts/HhAccounts'
-import type { StoredApplication } from './applications/Application'
+import type { Application, StoredApplication } from './applications/Application'
+import { type Contact, sampleContacts } from './applications/contacts'
 import { sampleApplications } from './applications/sampleApplications'
 import type { Clock } from './clock'
 import type { HhLogin } from './hhLogin/HhLogin'
-import type { SentApplication } from './home/sentApplications'
 import { type Radar, type RadarSeed, seededRadars } from './radars/radar'
 import type { SavedReview } from './resume/history'
 import { type RunSeed, ServerRun } from './runs/ServerRun'
@@ -36,9 +36,7 @@ interface Profile {
   /** Raising the resume in HH's search: whether it is automatic, at which UTC hours, and the time of the last one. */
   boost: { enabled: boolean; hours: number[] | null; lastAt: number | null }
   /** Today's applications that belong to no HH account of the service, by job board. */
-  usedElsewhere: Record<SentApplication['platform'], number>
-  /** Applications that sidecars sent for this user, the oldest first. */
-  sentApplications: SentApplication[]
+  usedElsewhere: Record<Application['platform'], number>
 }
 
 /** A user of the service, with everything that is stored for them. */
@@ -48,6 +46,10 @@ export interface Person extends Profile {
   hhAccounts: HhAccounts
   /** All attempts to apply, the newest first. */
   applications: StoredApplication[]
+  /** Recruiters on LinkedIn. */
+  contacts: Contact[]
+  /** For which applications interview questions exist, and how many answers the AI has judged. */
+  interviews: { prepared: Set<number>; feedbacks: number }
   /** Saved searches of all HH accounts. */
   radars: Radar[]
   feed: PersonalFeed
@@ -82,6 +84,11 @@ function createPerson(
 ): Person {
   const accounts = new HhAccounts(hhAccounts ?? [], id * 10)
   const allRadars = seededRadars(radars ?? [], accounts.all, clock.now())
+  const sample = sampleApplications(applications, {
+    now: clock.now(),
+    accountId: accounts.active?.id ?? null,
+    radars: allRadars.filter(({ mode }) => mode === 'apply'),
+  })
   return {
     id,
     username: null,
@@ -98,20 +105,17 @@ function createPerson(
     reviews: [],
     boost: { enabled: false, hours: null, lastAt: null },
     usedElsewhere: { hh: 0, linkedin: 0, avito: 0 },
-    sentApplications: [],
     // Copied, because one process can start several services from the same scenario.
     ...structuredClone(profile),
     settings: { ...FRESH_SETTINGS, ...settings },
     hhAccounts: accounts,
-    applications: sampleApplications(applications, {
-      now: clock.now(),
-      accountId: accounts.active?.id ?? null,
-      radars: allRadars.filter(({ mode }) => mode === 'apply'),
-    }),
+    applications: sample,
+    contacts: sample.length ? sampleContacts(clock.now()) : [],
+    interviews: { prepared: new Set(), feedbacks: 0 },
     radars: allRadars,
     feed: structuredClone(FRESH_FEED),
     swipe: structuredClone(FRESH_SWIPE),
-    run: run && accounts.active ? new ServerRun(clock, accounts.active, run) : null,
+    run: run && accounts.active ? new ServerRun(clock, accounts.active, sample, run) : null,
     earlierReport: null,
     skillTest: null,
     hhLogin: null,

@@ -6,6 +6,7 @@ import { callService } from './account/serviceApi'
 import { boardEndpoints } from './boards/boardEndpoints'
 import { BoardLogin } from './boards/BoardLogin'
 import { BrowserInstall } from './boards/BrowserInstall'
+import { responseCheck } from './boards/responseCheck'
 import { controlRoutes } from './control'
 import { HttpInterface } from './httpInterface'
 import { parseLaunchArguments } from './launchArguments'
@@ -63,6 +64,7 @@ boardEndpoints(routes, sidecar, login, install)
 linkedinEndpoints(routes, sidecar)
 answerEndpoints(routes, sidecar)
 profileTools(routes, sidecar, onFree)
+responseCheck(routes, sidecar, onFree)
 controlRoutes(routes, { sidecar, life, scheduler, single, review, login, install, schedule })
 
 void listen(http.handle, launch.port).then(({ port }) => {

@@ -394,3 +394,21 @@ it('hands the loopback sign-in to the window, only when it was announced', async
     code: 'abc',
   })
 })
+
+it('looks for employers’ answers on the connected boards only, and not while a run uses the browser', async () => {
+  const sidecar = await start({ scenario: 'empty' })
+  await pace(sidecar, 500)
+  const stages = async () => (await service.call('GET /api/funnel')).body.stages as Record<string, number>
+  const before = await stages()
+  const { body } = await sidecar.call('POST', '/funnel/refresh')
+  expect(body).toMatchObject({ ok: true, collected: 120 })
+  expect(body.applied).toBeGreaterThan(0)
+  expect(await stages()).not.toEqual(before)
+
+  await pace(sidecar, 0)
+  await create(sidecar, applyTask('hh'))
+  expect(await sidecar.call('POST', '/funnel/refresh')).toMatchObject({
+    status: 409,
+    body: { detail: 'run_active' },
+  })
+})

@@ -2,10 +2,11 @@ import { expect, it } from 'vitest'
 import { callService, openApp } from './harness/openApp'
 
 it('a day’s application brings the next achievement nearer', async () => {
-  const app = await openApp({ route: '/achievements' })
+  const app = await openApp({ route: '/achievements', env: { ZELVORA_SIDECAR_SPEED: '0' } })
   const { page } = app
-  const row = page.getByRole('listitem').filter({ hasText: 'Марафон' })
-  await row.getByText('412/500').waitFor()
+  const row = page.getByRole('listitem').filter({ hasText: 'Две тысячи' })
+  const count = async () => Number.parseInt(await row.getByText(/^\d+\/2000$/).innerText())
+  const before = await count()
   await callService(app, '/agent/applications', {
     platform: 'linkedin',
     title: 'Data Analyst',
@@ -15,7 +16,7 @@ it('a day’s application brings the next achievement nearer', async () => {
   })
   await page.getByRole('link', { name: 'Профиль', exact: true }).click()
   await page.getByRole('link', { name: 'Достижения', exact: true }).click()
-  await row.getByText('413/500').waitFor()
+  await row.getByText(`${before + 1}/2000`).waitFor()
   expect(await page.getByLabel('4 из 7 дней').locator('.is-on').count()).toBe(4)
 })
 

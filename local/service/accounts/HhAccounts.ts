@@ -16,25 +16,6 @@ export interface Resume {
   advice?: Advice
 }
 
-/** Statistics of an account's applications. */
-export interface Activity {
-  /** Applications of the last seven days, the oldest day first. */
-  daily: number[]
-  /** How many of the sent applications are in each state now. */
-  funnel: Record<'sent' | 'viewed' | 'invited' | 'interview' | 'offer' | 'declined', number>
-  skipped: number
-  error: number
-  employers: { name: string; count: number }[]
-}
-
-export const NO_ACTIVITY: Activity = {
-  daily: [0, 0, 0, 0, 0, 0, 0],
-  funnel: { sent: 0, viewed: 0, invited: 0, interview: 0, offer: 0, declined: 0 },
-  skipped: 0,
-  error: 0,
-  employers: [],
-}
-
 /** An HH account that a user has linked, with the settings that belong to this account. */
 export interface HhAccount {
   id: number
@@ -61,7 +42,6 @@ export interface HhAccount {
   /** Results of skill tests, by `variantKey`. */
   skillTests: Record<string, TestOutcome>
   blacklist: { id: number; company_name: string }[]
-  activity: Activity
 }
 
 export type HhAccountSeed = Partial<Omit<HhAccount, 'id' | 'filters' | 'blacklist'>> & {
@@ -116,7 +96,6 @@ export class HhAccounts {
       resumesBlocked: false,
       selectedResume: null,
       letterWishes: null,
-      activity: NO_ACTIVITY,
       ...seed,
       // Copies, because several services can start from the same scenario.
       resumes: structuredClone(resumes),

@@ -1,6 +1,5 @@
-import { NO_ACTIVITY } from '../accounts/HhAccounts'
+import { activityOf } from '../applications/activityOf'
 import type { Clock } from '../clock'
-import { withSent } from '../home/sentApplications'
 import { type Endpoint, endpoint } from '../http/endpoint'
 import type { Person } from '../people'
 
@@ -16,18 +15,11 @@ function streakOf(daily: readonly number[]): number {
 function progressOf(person: Person, clock: Clock) {
   // Also adds a run that has just ended to the account's statistics.
   person.run?.report()
-  const elsewhere = withSent(NO_ACTIVITY, person.sentApplications, clock)
-  const activities = [elsewhere, ...person.hhAccounts.all.map(({ activity }) => activity)]
-  const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0)
-  const inState = (state: keyof typeof elsewhere.funnel) => sum(activities.map(({ funnel }) => funnel[state]))
-
-  const offers = inState('offer')
-  const invited = offers + inState('interview') + inState('invited')
-  const viewed = invited + inState('declined') + inState('viewed')
-  const streak = streakOf(
-    elsewhere.daily.map((_, day) => sum(activities.map(({ daily }) => daily[day] ?? 0))),
-  )
-  return { applied: viewed + inState('sent'), viewed, invited, offers, streak }
+  const { funnel, daily } = activityOf(person.applications, clock)
+  const { offer: offers, sent } = funnel
+  const invited = offers + funnel.interview + funnel.invited
+  const viewed = invited + funnel.declined + funnel.viewed
+  return { applied: viewed + sent, viewed, invited, offers, streak: streakOf(daily) }
 }
 
 function goalsOf(
@@ -40,6 +32,7 @@ function goalsOf(
       ['Сотня', 'Отправить 100 откликов', applied, 100],
       ['Марафон', 'Отправить 500 откликов', applied, 500],
       ['Тысяча дверей', 'Отправить 1000 откликов', applied, 1000],
+      ['Две тысячи', 'Отправить 2000 откликов', applied, 2000],
     ],
     Ритм: [
       ['Три дня подряд', 'Откликаться три дня подряд', streak, 3],

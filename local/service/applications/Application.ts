@@ -27,6 +27,6 @@ export interface Application {
 
 /** With what only the service knows. */
 export interface StoredApplication extends Application {
-  /** The HH account that was active at that time. */
+  /** The HH account; null for the other job boards. */
   accountId: number | null
 }

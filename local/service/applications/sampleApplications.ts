@@ -77,9 +77,21 @@ function createApplication(id: number, { platform, radar }: Run, time: number, n
   }
 }
 
+/** On these days of each week nothing was sent. Today is day 0. */
+const DAYS_OFF = [4]
+
+/** When the runs of a day began, the latest first. */
+function startsOf(day: number, now: number, dice: Dice): number[] {
+  if (!day) return [now - 25 * MINUTE_MS]
+  if (DAYS_OFF.includes(day % 7)) return []
+  const midnight = Math.floor(now / DAY_MS - day) * DAY_MS
+  const hours = dice.chance(0.4) ? [17, 9] : [14]
+  return hours.map((hour) => midnight + hour * HOUR_MS + dice.below(120) * MINUTE_MS)
+}
+
 /**
- * Returns `count` applications of the past months on all job boards, the newest first. They were made in runs, about
- * one a day. Apart from their times, they are the same after every start.
+ * Returns `count` applications of the past months on all job boards, the newest first. Apart from their times, they are
+ * the same after every start.
  */
 export function sampleApplications(
   count: number,
@@ -87,16 +99,21 @@ export function sampleApplications(
 ): StoredApplication[] {
   const dice = createDice(70_117)
   const applications: StoredApplication[] = []
-  let time = now - 25 * MINUTE_MS
-  while (applications.length < count) {
-    const platform = dice.pick(PLATFORMS)
-    const radar = platform === 'hh' && radars.length && dice.chance(0.4) ? dice.early(radars) : null
-    for (let left = 6 + dice.below(17); left > 0 && applications.length < count; left--) {
-      const id = count - applications.length
-      applications.push({ ...createApplication(id, { platform, radar }, time, now, dice), accountId })
-      time -= (40 + dice.below(60)) * 1000
+  const today = Math.floor(now / DAY_MS) * DAY_MS
+  for (let day = 0; applications.length < count; day++) {
+    for (let time of startsOf(day, now, dice)) {
+      const platform = dice.pick(PLATFORMS)
+      const radar = platform === 'hh' && radars.length && dice.chance(0.4) ? dice.early(radars) : null
+      for (let left = 6 + dice.below(17); left > 0 && applications.length < count; left--) {
+        const id = count - applications.length
+        const at = day ? time : Math.max(today, time)
+        applications.push({
+          ...createApplication(id, { platform, radar }, at, now, dice),
+          accountId: platform === 'hh' ? accountId : null,
+        })
+        time -= (40 + dice.below(60)) * 1000
+      }
     }
-    time -= (9 + dice.below(28)) * HOUR_MS
   }
   return applications
 }

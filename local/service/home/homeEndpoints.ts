@@ -1,19 +1,19 @@
 import { oneOf } from '../../shared/fields'
 import { accountLimits } from '../accounts/accountEndpoints'
-import { ACCOUNT_BUDGET, type Activity, NO_ACTIVITY } from '../accounts/HhAccounts'
+import { ACCOUNT_BUDGET } from '../accounts/HhAccounts'
+import { activityOf, shownApplications } from '../applications/activityOf'
 import type { Clock } from '../clock'
 import { type Endpoint, endpoint } from '../http/endpoint'
 import type { Person } from '../people'
 import { savedQueries } from '../radars/savedQueries'
 import { FRESH_FILTERS } from '../settings/userSettings'
-import { withSent } from './sentApplications'
 
 const DAY_MS = 24 * 60 * 60 * 1000
 
 const platform = { platform: oneOf('hh', 'linkedin', 'avito') }
 const list = (codes: string) => codes.split(',').filter(Boolean)
 
-function counts({ funnel, daily, skipped, error }: Activity) {
+function counts({ funnel, daily, skipped, error }: ReturnType<typeof activityOf>) {
   const applied = Object.values(funnel).reduce((sum, count) => sum + count, 0)
   const positive = funnel.invited + funnel.interview + funnel.offer
   return {
@@ -33,8 +33,7 @@ function dashboard(person: Person, clock: Clock) {
   // Also adds a run that has just ended to the account's statistics.
   const report = person.run?.report() ?? person.earlierReport
   const account = person.hhAccounts.active
-  const sent = person.sentApplications.filter(({ accountId }) => accountId === (account?.id ?? null))
-  const activity = withSent(account?.activity ?? NO_ACTIVITY, sent, clock)
+  const activity = activityOf(shownApplications(person), clock)
   const day = (index: number) =>
     new Date(clock.now() - (activity.daily.length - 1 - index) * DAY_MS).toISOString().slice(0, 10)
   return {

@@ -1,4 +1,5 @@
 import type { HhAccount, Resume } from '../accounts/HhAccounts'
+import type { StoredApplication } from '../applications/Application'
 import type { Clock } from '../clock'
 import { Captcha } from '../pictures/Captcha'
 import { CANCELLED, CAPTCHA_IGNORED, plannedEnding, type RunEnding, SPENT } from './runEndings'
@@ -13,7 +14,7 @@ export interface RunSeed {
   captcha?: boolean
   /** How many vacancies are already processed when the service starts. */
   processed?: number
-  /** It ended this long before the service starts. The account's statistics already contain it. */
+  /** It ended this long before the service starts. The user's applications already contain it. */
   endedMinutesAgo?: number
 }
 
@@ -44,6 +45,8 @@ export class ServerRun {
   constructor(
     private readonly clock: Clock,
     private readonly account: HhAccount,
+    /** The user's applications, to which it adds its own when it ends. */
+    private readonly applications: StoredApplication[],
     private readonly seed: RunSeed,
   ) {
     this.accountId = account.id
@@ -178,7 +181,7 @@ export class ServerRun {
   #end(ending: RunEnding, at: number, processed: number): void {
     this.#ended = { ending, at, processed }
     this.#captcha = null
-    recordRun(this.account, processed, this.#strict)
+    recordRun(this.account, this.applications, { at, processed, strict: this.#strict })
     ending.changes?.(this.account, at)
   }
 

@@ -1,5 +1,6 @@
-import { countEmployers } from '../accounts/countEmployers'
 import { ACCOUNT_BUDGET, type HhAccount } from '../accounts/HhAccounts'
+import { addApplication } from '../applications/addApplication'
+import type { StoredApplication } from '../applications/Application'
 
 const FIRST_VACANCY = { title: 'Ведущий аналитик данных', employer: 'Синий Кит' }
 const VACANCIES = [
@@ -54,19 +55,33 @@ export function vacanciesWithinBudget(used: number, target: number, strict: bool
   return number
 }
 
-/** Adds the result of a run to the account's statistics. */
-export function recordRun(account: HhAccount, processed: number, strict: boolean): void {
-  const { applied, ai_filter, skipped, error } = countOutcomes(processed, strict)
-  const { daily, funnel, employers, ...totals } = account.activity
-  const sentTo = Array.from({ length: processed }, (_, index) => index + 1)
-    .filter((number) => outcomeOf(number, strict) === 'applied')
-    .map((number) => vacancyAt(number).employer)
-  account.used += applied
-  account.activity = {
-    daily: [...daily.slice(0, -1), (daily.at(-1) ?? 0) + applied],
-    funnel: { ...funnel, sent: funnel.sent + applied },
-    skipped: totals.skipped + ai_filter + skipped,
-    error: totals.error + error,
-    employers: countEmployers(employers, sentTo),
+const SKIP_REASONS = {
+  ai_filter: 'Не прошла AI-фильтр',
+  skipped: 'Skipped: match score below the threshold',
+  error: 'Navigation timeout of 30000 ms exceeded',
+}
+const VACANCY_MS = 2500
+
+/** Adds what a run has done to the user's applications. */
+export function recordRun(
+  account: HhAccount,
+  applications: StoredApplication[],
+  { at, processed, strict }: { at: number; processed: number; strict: boolean },
+): void {
+  for (let number = 1; number <= processed; number++) {
+    const { title, employer } = vacancyAt(number)
+    const outcome = outcomeOf(number, strict)
+    const appliedAt = at - (processed - number) * VACANCY_MS
+    addApplication(applications, {
+      accountId: account.id,
+      platform: 'hh',
+      vacancy_url: `https://hh.ru/vacancy/${(Math.floor(appliedAt / 1000) % 1e9) + 1e9}`,
+      vacancy_title: title,
+      employer,
+      applied_at: new Date(appliedAt).toISOString(),
+      status: outcome === 'ai_filter' ? 'skipped' : outcome,
+      cover_letter: outcome === 'applied' ? '' : SKIP_REASONS[outcome],
+    })
   }
+  account.used += countOutcomes(processed, strict).applied
 }

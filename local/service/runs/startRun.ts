@@ -27,6 +27,6 @@ export function startRun(
     return { ok: false, error: 'daily_limit', message }
   }
   person.earlierReport = person.run?.report() ?? person.earlierReport
-  person.run = new ServerRun(clock, account, seed)
+  person.run = new ServerRun(clock, account, person.applications, seed)
   return { ok: true }
 }
