@@ -1,0 +1,11 @@
+import { desktopBridge } from '@/lib/desktopBridge'
+
+/** Opens a page of LinkedIn in the system's browser. Returns what to tell the user, or an empty text. */
+export async function openLinkedIn(url: string | null | undefined): Promise<string> {
+  try {
+    await desktopBridge().openExternal(url ?? '')
+    return ''
+  } catch {
+    return 'Не удалось открыть браузер. Откройте LinkedIn вручную.'
+  }
+}

@@ -1,0 +1,25 @@
+import { t } from '@shared/i18n'
+import { labelled } from '@shared/utils/labelled'
+import type { Words } from '@shared/utils/wordsOf'
+
+export const FORMATS = [labelled('article', () => t('Статья')), labelled('post', () => t('Пост'))]
+
+export const LANGUAGES = [
+  labelled('ru', () => t('Русский', undefined, 'writing')),
+  { value: 'en', label: 'English', lang: 'en' },
+] as const
+
+export const TONES = [
+  labelled('professional', () => t('Деловой')),
+  labelled('personal', () => t('Личный опыт')),
+  labelled('analytical', () => t('Разбор')),
+]
+
+/** Why a version of a document was kept. */
+export const VERSION_REASONS: Words = {
+  created: () => t('Создание'),
+  manual: () => t('Сохранённая версия'),
+  before_ai: () => t('До применения AI'),
+  before_restore: () => t('До восстановления'),
+  restored: () => t('Восстановление'),
+}
