@@ -17,6 +17,7 @@ import { checklistEndpoints } from './resume/checklistEndpoints'
 import { resumeHistoryEndpoints } from './resume/history'
 import { reviewEndpoints } from './resume/reviewEndpoints'
 import { rewriteEndpoints } from './resume/rewriteEndpoints'
+import { builderEndpoints } from './resumeBuilder/builderEndpoints'
 import { runEndpoints } from './runs/runEndpoints'
 import type { Service } from './Service'
 import { areaEndpoints } from './settings/areas'
@@ -58,6 +59,7 @@ export const apiEndpoints = (service: Service): Endpoint[] => [
   ...resumeHistoryEndpoints(service.clock),
   ...reviewEndpoints(service.clock),
   ...rewriteEndpoints(service.clock),
+  ...builderEndpoints(service.clock),
   ...achievementEndpoints(service.clock),
   ...skillTestEndpoints(service.clock),
   ...recommendationEndpoints(service.market, service.clock),

@@ -6,6 +6,7 @@ import type { Clock } from './clock'
 import type { HhLogin } from './hhLogin/HhLogin'
 import { type Radar, type RadarSeed, seededRadars } from './radars/radar'
 import type { SavedReview } from './resume/history'
+import type { BuilderRun } from './resumeBuilder/BuilderRun'
 import { type RunSeed, ServerRun } from './runs/ServerRun'
 import { type ChatReplies, FRESH_CHAT_REPLIES } from './settings/chatReplyEndpoints'
 import type { OwnProvider } from './settings/models'
@@ -58,6 +59,8 @@ export interface Person extends Profile {
   run: ServerRun | null
   /** The dashboard's summary of the run before `run`. */
   earlierReport: ReturnType<ServerRun['report']>
+  /** Resumes that were made in the builder, the oldest first. */
+  builderRuns: BuilderRun[]
   /** The latest skill test, active or finished. */
   skillTest: SkillTestRun | null
   /** The HH sign-in in progress. */
@@ -117,6 +120,7 @@ function createPerson(
     swipe: structuredClone(FRESH_SWIPE),
     run: run && accounts.active ? new ServerRun(clock, accounts.active, sample, run) : null,
     earlierReport: null,
+    builderRuns: [],
     skillTest: null,
     hhLogin: null,
   }
