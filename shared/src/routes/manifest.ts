@@ -119,7 +119,7 @@ export const SHARED_ROUTES: readonly SharedRoute[] = [
   {
     path: '/resume-builder',
     apps: APPS,
-    component: plannedPage(() => t('Резюме с нуля')),
+    component: () => import('@shared/pages/ResumeBuilder.vue'),
     meta: { section: 'resume', wide: true },
   },
   {

@@ -1,0 +1,106 @@
+import { computed, reactive, readonly, ref, shallowRef, watch } from 'vue'
+import type { DraftExperience, ResumeBuilderDraft, ResumeBuilderSuggestion } from '@shared/api'
+import { serializeSettings } from '@shared/composables/useDirtyTracker'
+import type { ResumeBuilder } from '@shared/composables/useResumeBuilder'
+import { useToast } from '@shared/composables/useToast'
+import { t } from '@shared/i18n'
+import { skillsIn } from './draftText'
+
+const MAX_TITLE = 120
+const MAX_SUGGESTED_SKILLS = 30
+
+/** A field for which the AI can write a text. */
+export type SuggestedField = 'title' | 'skills' | 'about' | 'experience'
+
+const equal = (one: unknown, other: unknown) => serializeSettings(one) === serializeSettings(other)
+
+/** The draft as the user edits it, until the server has it. */
+export function useDraftEdits(builder: ResumeBuilder) {
+  /** Never changed in place: each edit replaces it. */
+  const current = shallowRef<ResumeBuilderDraft | null>(null)
+  const saving = ref(false)
+  const dirty = computed(() => current.value !== null && !equal(current.value, builder.draft))
+
+  watch(
+    () => builder.draft,
+    (draft, before) => {
+      const edited = before && current.value && !equal(current.value, before)
+      if (!draft || !edited) current.value = draft
+    },
+    { immediate: true, flush: 'sync' },
+  )
+  watch(
+    () => [current.value?.experience.length, current.value?.education.length].join(),
+    () => builder.clearDraftErrors(),
+  )
+
+  /** Returns true when the server has all edits, also those that were made meanwhile. */
+  async function save(): Promise<boolean> {
+    const sent = current.value
+    if (!sent || saving.value) return false
+    saving.value = true
+    try {
+      if (!(await builder.saveDraft(sent))) return false
+      if (equal(current.value, sent)) current.value = builder.draft
+      return !dirty.value
+    } finally {
+      saving.value = false
+    }
+  }
+
+  /** Puts the AI's text into a field, unless the user has edited the field meanwhile. */
+  async function suggest(field: SuggestedField, index = 0): Promise<void> {
+    const asked = current.value
+    if (!asked) return
+    let place = index
+    const stop = watch(
+      current,
+      (draft, before) => (place = placeAfter(before?.experience ?? [], draft?.experience ?? [], place)),
+      { flush: 'sync' },
+    )
+    const wanted: ResumeBuilderSuggestion =
+      field === 'experience' ? { target: field, index, draft: asked } : { target: field, draft: asked }
+    const text = await builder.suggest(wanted)
+    stop()
+    const now = current.value
+    if (!text || !now) return
+    const [before, after] = [valueOf(asked, field, index), valueOf(now, field, place)]
+    // The entry was removed.
+    if (after === undefined) return
+    if (equal(before, after)) current.value = withText(now, field, place, text)
+    else useToast().info(t('Поле изменилось, пока AI думал, — твой текст остался.'))
+  }
+
+  return reactive({ current, dirty, saving: readonly(saving), save, suggest })
+}
+
+/** Finds an entry of the old list in the new one; -1 if it was removed. An edited entry stays in its place. */
+function placeAfter(before: DraftExperience[], after: DraftExperience[], place: number): number {
+  const entry = before[place]
+  if (before.length === after.length) return place
+  return entry ? after.indexOf(entry) : -1
+}
+
+const valueOf = (draft: ResumeBuilderDraft, field: SuggestedField, index: number) =>
+  field === 'experience' ? draft.experience[index]?.description : draft[field]
+
+function withText(
+  draft: ResumeBuilderDraft,
+  field: SuggestedField,
+  index: number,
+  text: string,
+): ResumeBuilderDraft {
+  switch (field) {
+    case 'title':
+      return { ...draft, title: (text.trim().split('\n')[0] ?? '').slice(0, MAX_TITLE) }
+    case 'skills':
+      return { ...draft, skills: skillsIn(text, /[,\n]/).slice(0, MAX_SUGGESTED_SKILLS) }
+    case 'about':
+      return { ...draft, about: text }
+    case 'experience':
+      return {
+        ...draft,
+        experience: draft.experience.map((job, at) => (at === index ? { ...job, description: text } : job)),
+      }
+  }
+}

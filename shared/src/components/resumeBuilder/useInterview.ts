@@ -1,0 +1,74 @@
+import { computed, reactive, readonly, ref, watch } from 'vue'
+import type { ResumeBuilder } from '@shared/composables/useResumeBuilder'
+import { useToast } from '@shared/composables/useToast'
+import { t } from '@shared/i18n'
+
+export const ANSWER_MAX = 4000
+/** From this length on, the answer's length is shown. */
+const LONG_ANSWER = ANSWER_MAX * 0.8
+
+/** The user's answers, by the part of the resume that the question was about. */
+export type Notes = Readonly<Record<string, readonly string[]>>
+
+/** The answer that the user is typing, and those that were sent. */
+export function useInterview(builder: ResumeBuilder) {
+  const answer = ref('')
+  const notes = ref<Notes>({})
+  const length = computed(() => answer.value.trim().length)
+
+  // The server doesn't say what the earlier questions of a reopened interview were about.
+  watch(
+    () => builder.runId,
+    () => {
+      const said = builder.run?.transcript?.filter(({ role }) => role === 'user').map(({ text }) => text)
+      notes.value = said?.length ? { about: said } : {}
+    },
+  )
+
+  /** Returns true when the answer was accepted. Otherwise it stays in the field. */
+  async function send(): Promise<boolean> {
+    const text = answer.value.trim()
+    if (!text || builder.busy) return false
+    if (text.length > ANSWER_MAX) {
+      builder.error = t('Ответ длиннее {p0} символов — сократи его, чтобы отправить.', { p0: ANSWER_MAX })
+      return false
+    }
+    const field = builder.question?.field || 'about'
+    if (!(await builder.answer(text))) return false
+    answer.value = ''
+    notes.value = { ...notes.value, [field]: [...(notes.value[field] ?? []), text] }
+    return true
+  }
+
+  async function skip(): Promise<void> {
+    if (await builder.skip()) answer.value = ''
+  }
+
+  /** Asks for the draft. What stands in the field is sent before. */
+  async function finish(): Promise<void> {
+    if (length.value && !(await send())) return
+    if (builder.phase === 'chat') await builder.finish()
+  }
+
+  /** Puts the AI's answer into the field, unless the user has typed meanwhile. */
+  async function suggest(): Promise<void> {
+    const { question } = builder
+    const before = answer.value
+    const text = await builder.suggest({ target: 'answer', question: question?.text ?? '' })
+    if (!text || builder.question !== question) return
+    if (answer.value === before) answer.value = text
+    else useToast().info(t('Поле изменилось, пока AI думал, — твой текст остался.'))
+  }
+
+  return reactive({
+    answer,
+    notes: readonly(notes),
+    length,
+    isLong: computed(() => length.value > LONG_ANSWER),
+    isTooLong: computed(() => length.value > ANSWER_MAX),
+    send,
+    skip,
+    finish,
+    suggest,
+  })
+}

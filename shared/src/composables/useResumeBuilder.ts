@@ -1,0 +1,391 @@
+import { computed, reactive, readonly, ref, shallowRef } from 'vue'
+import {
+  api,
+  type Envelope,
+  type InterviewTurn,
+  type ResumeBuilderAnswer,
+  type ResumeBuilderDraft,
+  type ResumeBuilderRun,
+  type ResumeBuilderSuggestion,
+} from '@shared/api'
+import { draftErrorText, ERROR_RU } from '@shared/components/resumeBuilder/builderTexts'
+import { t } from '@shared/i18n'
+import { apiErrorCode } from '@shared/lib/apiErrors'
+import { failureText } from '@shared/lib/failureText'
+import { isAnswerLost } from '@shared/lib/isAnswerLost'
+import { resumesQuery } from '@shared/lib/serverQueries'
+import { notifyServerStateEvent, sessionEpoch } from '@shared/lib/serverStateBus'
+import { wordsOf } from '@shared/utils/wordsOf'
+import { useLatest } from './useLatest'
+import { useSerialPoll } from './useSerialPoll'
+
+const QUESTIONS = 10
+/** After so many questions the user may ask for the draft. */
+const ENOUGH_QUESTIONS = 3
+const POLL_MS = 2000
+const POLL_BACKOFF_MAX_MS = 15_000
+const POLL_DEADLINE_MS = 15 * 60_000
+const READ_BACK_MS = 5000
+
+export type BuilderPhase = 'start' | 'chat' | 'draft' | 'publishing' | 'done' | 'failed'
+
+const PHASE_OF_STATUS: Partial<Record<string, BuilderPhase>> = {
+  interviewing: 'chat',
+  drafted: 'draft',
+  publishing: 'publishing',
+  published: 'done',
+}
+
+/**
+ * One new resume, from the first question to its publication on HH. The server keeps everything and does the work; this
+ * follows one run at a time. No operation throws: a failure is told in `error`.
+ */
+export function useResumeBuilder() {
+  const phase = ref<BuilderPhase>('start')
+  const run = shallowRef<ResumeBuilderRun | null>(null)
+  const runId = ref<number | null>(null)
+  const question = shallowRef<InterviewTurn | null>(null)
+  const draft = shallowRef<ResumeBuilderDraft | null>(null)
+  const asked = ref(0)
+  const max = ref(QUESTIONS)
+  const error = ref('')
+  const draftFieldErrors = shallowRef<Readonly<Record<string, string>>>({})
+  const busy = ref(false)
+  const suggesting = ref<string | null>(null)
+  const model = ref<string | null>(null)
+  const publishStalled = ref(false)
+
+  /** Answers for a run that the user has left are dropped. */
+  const latest = useLatest(sessionEpoch)
+  /** Whether the server's active run was read here, or started here. A new run replaces it. */
+  let activeRunKnown = false
+  /** The run that the user has left to start anew. */
+  let leftRunId: number | null = null
+
+  const poll = useSerialPoll(refresh, {
+    intervalMs: POLL_MS,
+    errorThreshold: Infinity,
+    backoffMaxMs: POLL_BACKOFF_MAX_MS,
+    deadlineMs: POLL_DEADLINE_MS,
+    onStop: (reason) => {
+      if (reason === 'deadline' && phase.value === 'publishing') publishStalled.value = true
+    },
+  })
+
+  function fail(code: string | null | undefined): void {
+    error.value = wordsOf(ERROR_RU, code ?? '') ?? t('Ошибка. Попробуй ещё раз.')
+  }
+
+  function failFrom(failure: unknown, fallback?: string): void {
+    const known = wordsOf(ERROR_RU, apiErrorCode(failure) ?? '')
+    error.value = known ?? fallback ?? failureText(failure, t('Сеть недоступна.'))
+  }
+
+  /** Runs a start, a turn or a publication: one at a time. Returns false if another one is running. */
+  async function exclusively(work: (isCurrent: () => boolean) => Promise<boolean>): Promise<boolean> {
+    if (busy.value) return false
+    const isCurrent = latest.capture()
+    busy.value = true
+    error.value = ''
+    try {
+      return await work(isCurrent)
+    } catch (failure) {
+      if (isCurrent()) failFrom(failure)
+      return false
+    } finally {
+      busy.value = false
+    }
+  }
+
+  async function start(targetRole: string, chosenModel: string | null): Promise<void> {
+    if (busy.value) return
+    // A late answer of `restore` must not replace the new run.
+    latest.cancel()
+    await exclusively(async (isCurrent) => {
+      if (!activeRunKnown && (await openUnfinishedRun(isCurrent))) return false
+      const answer = await api.resumeBuilderStart({ target_role: targetRole, model: chosenModel })
+      if (!isCurrent()) return false
+      if (!answer.ok || !answer.run_id || !answer.turn) {
+        fail(answer.error)
+        return false
+      }
+      activeRunKnown = true
+      runId.value = answer.run_id
+      model.value = answer.model ?? model.value
+      asked.value = 0
+      applyTurn(answer.turn)
+      return true
+    })
+  }
+
+  /** The active run could not be read before, and a new one would replace it. */
+  async function openUnfinishedRun(isCurrent: () => boolean): Promise<boolean> {
+    const { run: found } = await api.resumeBuilderActive()
+    if (!isCurrent()) return true
+    activeRunKnown = true
+    if (!found || found.status === 'published' || found.id === leftRunId) return false
+    hydrate(found)
+    error.value ||= t('У тебя есть незаконченное резюме — вот оно. Продолжи его или начни заново.')
+    return true
+  }
+
+  function applyTurn(turn: InterviewTurn, number = asked.value + 1): void {
+    if (turn.kind === 'draft' && turn.draft) {
+      draft.value = turn.draft
+      question.value = null
+      phase.value = 'draft'
+      return
+    }
+    question.value = turn
+    asked.value = number
+    phase.value = 'chat'
+  }
+
+  function takeTurn(body: ResumeBuilderAnswer): Promise<boolean> {
+    const id = runId.value
+    if (id === null) return Promise.resolve(false)
+    return exclusively(async (isCurrent) => {
+      const number = asked.value
+      try {
+        const answer = await api.resumeBuilderTurn(id, { ...body, model: model.value }, null, number)
+        if (!isCurrent()) return false
+        if (!answer.ok || !answer.turn) {
+          fail(answer.error)
+          return false
+        }
+        max.value = answer.max || max.value
+        applyTurn(answer.turn, answer.asked)
+        return true
+      } catch (failure) {
+        return await readBack(
+          failure,
+          isCurrent,
+          (now) => now.status !== 'interviewing' || askedIn(now) > number,
+        )
+      }
+    })
+  }
+
+  /**
+   * After a failure: the server may have done its work although the answer was lost. Then takes the run over as it is
+   * there. Throws the failure if not.
+   */
+  async function readBack(
+    failure: unknown,
+    isCurrent: () => boolean,
+    isDone: (now: ResumeBuilderRun) => boolean,
+  ): Promise<boolean> {
+    if (runId.value !== null && isAnswerLost(failure)) {
+      const context = { signal: AbortSignal.timeout(READ_BACK_MS) }
+      const answer = await api.resumeBuilderRun(runId.value, context).catch(() => null)
+      if (answer?.run && isCurrent() && isDone(answer.run)) {
+        hydrate(answer.run)
+        return true
+      }
+    }
+    throw failure
+  }
+
+  async function saveDraft(edited: ResumeBuilderDraft): Promise<boolean> {
+    if (runId.value === null) return false
+    const isCurrent = latest.capture()
+    draftFieldErrors.value = {}
+    error.value = ''
+    try {
+      const answer = await api.resumeBuilderUpdateDraft(runId.value, edited)
+      if (!isCurrent()) return false
+      if (answer.ok && answer.draft) {
+        draft.value = answer.draft
+        return true
+      }
+      draftFieldErrors.value = Object.fromEntries(
+        (answer.errors ?? []).map((problem) => [problem.loc, draftErrorText(problem)]),
+      )
+      fail(answer.error)
+    } catch (failure) {
+      if (isCurrent())
+        failFrom(failure, t('Не удалось сохранить черновик. Проверь соединение и попробуй ещё раз.'))
+    }
+    return false
+  }
+
+  /** Call it when entries are added or removed: the errors name them by their position. */
+  function clearDraftErrors(): void {
+    if (!Object.keys(draftFieldErrors.value).length) return
+    draftFieldErrors.value = {}
+    if (error.value === wordsOf(ERROR_RU, 'draft_invalid')) error.value = ''
+  }
+
+  /** Returns the AI's text, or null. One suggestion at a time; it may run beside a turn. */
+  async function suggest(wanted: ResumeBuilderSuggestion): Promise<string | null> {
+    if (runId.value === null || suggesting.value) return null
+    const isCurrent = latest.capture()
+    suggesting.value = 'index' in wanted ? `${wanted.target}:${wanted.index}` : wanted.target
+    error.value = ''
+    try {
+      const answer = await api.resumeBuilderSuggest(runId.value, { ...wanted, model: model.value })
+      if (!isCurrent()) return null
+      if (answer.ok && answer.text) return answer.text
+      fail(answer.error)
+    } catch (failure) {
+      if (isCurrent()) failFrom(failure)
+    } finally {
+      if (isCurrent()) suggesting.value = null
+    }
+    return null
+  }
+
+  async function publish(): Promise<void> {
+    const id = runId.value
+    if (id === null) return
+    await exclusively(async (isCurrent) => {
+      let answer: Envelope
+      try {
+        answer = await api.resumeBuilderPublish(id)
+      } catch (failure) {
+        return await readBack(failure, isCurrent, ({ status }) =>
+          ['publishing', 'published'].includes(status),
+        )
+      }
+      if (!isCurrent()) return false
+      if (answer.ok) follow()
+      else fail(answer.error)
+      return Boolean(answer.ok)
+    })
+  }
+
+  function follow(): void {
+    phase.value = 'publishing'
+    recheckPublish()
+  }
+
+  /** Goes on asking after the deadline. */
+  function recheckPublish(): void {
+    publishStalled.value = false
+    poll.start()
+  }
+
+  async function refresh(signal: AbortSignal): Promise<boolean> {
+    if (runId.value === null) return true
+    const answer = await api.resumeBuilderRun(runId.value, { signal })
+    if (signal.aborted || !answer.ok || !answer.run) return false
+    run.value = answer.run
+    const { status, error_code: code } = answer.run
+    if (status === 'published') {
+      phase.value = 'done'
+      // HH has one more resume now.
+      resumesQuery.invalidate()
+    } else if (status === 'failed') {
+      phase.value = 'failed'
+      fail(code || 'crashed')
+    }
+    return phase.value !== 'publishing'
+  }
+
+  /** Makes the published resume the one that applications go out with. */
+  async function selectResume(): Promise<boolean> {
+    if (runId.value === null) return false
+    const isCurrent = latest.capture()
+    error.value = ''
+    try {
+      const answer = await api.resumeBuilderSelectResume(runId.value)
+      if (!answer.ok && isCurrent()) fail(answer.error)
+      return Boolean(answer.ok)
+    } catch (failure) {
+      if (isCurrent())
+        failFrom(failure, t('Не удалось выбрать резюме. Проверь соединение и попробуй ещё раз.'))
+      return false
+    } finally {
+      // Also after a failure, because only the answer may have been lost.
+      resumesQuery.invalidate()
+      notifyServerStateEvent('settings-mutated')
+    }
+  }
+
+  /** Opens a run, or without an id the user's active one. Does nothing if a run is started meanwhile. */
+  async function restore(id?: number): Promise<void> {
+    const isCurrent = latest.begin()
+    try {
+      const answer = await (id === undefined ? api.resumeBuilderActive() : api.resumeBuilderRun(id))
+      if (!isCurrent()) return
+      activeRunKnown = id === undefined && answer.ok === true
+      if (answer.ok && answer.run) hydrate(answer.run)
+      else if (id !== undefined) fail('run_not_found')
+    } catch (failure) {
+      if (!isCurrent() || id === undefined) return
+      // A run that can't be read just now isn't gone.
+      if (isAnswerLost(failure)) failFrom(failure)
+      else fail('run_not_found')
+    }
+  }
+
+  function hydrate(found: ResumeBuilderRun): void {
+    run.value = found
+    runId.value = found.id
+    draft.value = found.draft ?? null
+    model.value = found.model ?? null
+    asked.value = askedIn(found)
+    const text = found.transcript?.findLast(({ role }) => role === 'assistant')?.text
+    question.value = text === undefined ? null : { kind: 'question', text }
+    phase.value = PHASE_OF_STATUS[found.status] ?? 'failed'
+    if (phase.value === 'chat' && !question.value) phase.value = 'start'
+    if (phase.value === 'failed') fail(found.error_code || 'crashed')
+    if (phase.value === 'publishing') follow()
+  }
+
+  /** Forgets the run here. The server keeps it until a new one is started. */
+  function reset(): void {
+    latest.cancel()
+    poll.stop()
+    leftRunId = runId.value
+    phase.value = 'start'
+    run.value = null
+    runId.value = null
+    question.value = null
+    draft.value = null
+    asked.value = 0
+    error.value = ''
+    draftFieldErrors.value = {}
+    suggesting.value = null
+  }
+
+  return reactive({
+    phase: readonly(phase),
+    run,
+    runId: readonly(runId),
+    question,
+    /** As the server has it. */
+    draft,
+    asked: readonly(asked),
+    max: readonly(max),
+    /** A Russian source text, or one in the interface language. */
+    error,
+    draftErrors: computed(() => [...new Set(Object.values(draftFieldErrors.value))]),
+    /** Texts by the path of the field. */
+    draftFieldErrors,
+    busy: readonly(busy),
+    /** The field for which the AI is writing: "about", "experience:1" and so on. */
+    suggesting: readonly(suggesting),
+    model,
+    publishStalled: readonly(publishStalled),
+    progress: computed(() => run.value?.progress ?? null),
+    canFinish: computed(() => phase.value === 'chat' && asked.value >= ENOUGH_QUESTIONS),
+    start,
+    answer: (text: string) => takeTurn({ answer: text }),
+    skip: () => takeTurn({ skip: true }),
+    finish: () => takeTurn({ finish: true }),
+    saveDraft,
+    clearDraftErrors,
+    suggest,
+    publish,
+    recheckPublish,
+    selectResume,
+    restore,
+    reset,
+  })
+}
+
+export type ResumeBuilder = ReturnType<typeof useResumeBuilder>
+
+const askedIn = ({ transcript = [] }: ResumeBuilderRun): number =>
+  transcript.filter(({ role }) => role === 'assistant').length

@@ -1,0 +1,171 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import { createApi, type ResumeBuilderDraft } from '@shared/api'
+import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
+import { fakeService, type RecordedCall } from '../../../test/ui/fakeService'
+import ResumeBuilder from './ResumeBuilder.vue'
+
+const job = (company: string) => ({
+  company,
+  position: 'Бухгалтер',
+  start: { month: 1, year: 2020 },
+  end: null,
+  description: '',
+})
+const DRAFT: ResumeBuilderDraft = {
+  title: 'Бухгалтер',
+  salary: null,
+  skills: [],
+  about: '',
+  experience: [job('Первая'), job('Вторая')],
+  no_experience: false,
+  education: [],
+}
+
+/** The run that the server holds. */
+let run: Record<string, unknown>
+/** Takes the place of an answer; by the end of the path. */
+let answers: Record<string, (call: RecordedCall) => object>
+
+beforeEach(() => {
+  run = { id: 7, status: 'drafted', draft: DRAFT }
+  answers = {}
+  createApi(() => 'Bearer token')
+})
+afterEach(() => createApi(() => ''))
+
+async function openPage(address = '/') {
+  const calls = fakeService((call) => {
+    const { method, path, body } = call
+    const own = Object.entries(answers).find(([end]) => path.endsWith(end))
+    if (own) return own[1](call)
+    if (method === 'PUT') return { ok: true, draft: (run.draft = (body as typeof run).draft) }
+    return path.includes('resume-builder') ? { ok: true, run } : {}
+  })
+  const router = createRouter({
+    history: createMemoryHistory(),
+    routes: ['/', '/next'].map((path) => ({ path, component: {} })),
+  })
+  await router.push(address)
+  const page = mount(ResumeBuilder, { attachTo: document.body, global: { plugins: [router] } })
+  await flushPromises()
+  return {
+    page,
+    calls,
+    /** Resolves while a question may still be open. */
+    async leave() {
+      void router.push('/next')
+      await flushPromises()
+    },
+    path: () => router.currentRoute.value.path,
+    field: (name: string, index = 0) => {
+      const labels = page.findAll('label').filter((each) => each.text() === name)
+      return page.get<HTMLInputElement>(`[id="${labels[index]?.attributes('for')}"]`)
+    },
+    async press(name: string, index = 0) {
+      const found = [...document.querySelectorAll('button')].filter(
+        (button) => button.textContent.trim() === name && !button.disabled,
+      )
+      if (!found[index]) throw new Error(`no button "${name}" in: ${document.body.textContent}`)
+      found[index].click()
+      await flushPromises()
+    },
+  }
+}
+
+it('saves the draft before the user leaves; one that is refused keeps them once', async () => {
+  const { page, field, leave, path, press } = await openPage()
+  await field('Компания').setValue('')
+  answers.draft = () => ({
+    ok: false,
+    error: 'draft_invalid',
+    errors: [{ loc: 'experience.0.company', type: 'missing' }],
+  })
+  await leave()
+  expect(path()).toBe('/')
+  expect(page.text()).toContain('Место работы 1: укажи компанию.')
+  expect(document.activeElement).toBe(field('Компания').element)
+
+  await leave()
+  await press('Остаться')
+  expect([path(), field('Компания').element.value]).toEqual(['/', ''])
+
+  delete answers.draft
+  await field('Компания').setValue('Новая')
+  await leave()
+  expect(path()).toBe('/next')
+  expect(run.draft).toMatchObject({ experience: [{ company: 'Новая' }, { company: 'Вторая' }] })
+})
+
+it('lets the user go when the session has ended', async () => {
+  const { field, leave, path } = await openPage()
+  await field('О себе').setValue('Новое')
+  answers.draft = () => ({ ok: false })
+  notifyServerStateEvent('session-reset')
+  await leave()
+  expect(path()).toBe('/next')
+})
+
+it('keeps what is edited during a save, and publishes only what was saved', async () => {
+  let finish!: (answer: object) => void
+  answers.draft = () => new Promise((resolve) => (finish = resolve))
+  const { page, calls, field, press } = await openPage()
+  await field('О себе').setValue('Первое')
+  await press('Опубликовать на hh.ru')
+  await field('О себе').setValue('Второе')
+  finish({ ok: true, draft: { ...DRAFT, about: 'Первое' } })
+  await flushPromises()
+  expect(field('О себе').element.value).toBe('Второе')
+  expect(page.text()).toContain('Есть несохранённые изменения')
+  expect(calls.some(({ path }) => path.endsWith('publish'))).toBe(false)
+})
+
+it('puts the AI’s text only where it was asked for, and never over the user’s', async () => {
+  let finish!: (text: string) => void
+  answers.suggest = () => new Promise((resolve) => (finish = (text) => resolve({ ok: true, text })))
+  const { field, press } = await openPage()
+  const duties = (index: number) => field('Обязанности и результаты', index).element.value
+  // The last of the buttons belongs to the second job, which becomes the first one meanwhile.
+  await press('Додумать', 4)
+  await press('Удалить место работы')
+  finish('Веду учёт')
+  await flushPromises()
+  expect([field('Компания').element.value, duties(0)]).toEqual(['Вторая', 'Веду учёт'])
+
+  await press('Додумать', 3)
+  await press('Удалить место работы')
+  await press('Добавить место работы')
+  finish('Для того, чего нет')
+  await flushPromises()
+  expect(duties(0)).toBe('')
+
+  await press('Додумать', 2)
+  await field('О себе').setValue('Сам')
+  finish('Не сам')
+  await flushPromises()
+  expect(field('О себе').element.value).toBe('Сам')
+})
+
+it.each(['0', '012', 'abc', '9007199254740993'])('asks no server for the run %s', async (id) => {
+  const { page, calls } = await openPage(`/?run=${id}`)
+  expect(page.text()).toContain('Черновик не найден. Начни новый.')
+  expect(calls.filter(({ path }) => path.includes('resume-builder'))).toEqual([])
+})
+
+it('asks before an unsent answer is lost, and refuses one that is too long', async () => {
+  run = { id: 7, status: 'interviewing', transcript: [{ role: 'assistant', text: 'Где?' }] }
+  const { page, calls, leave, path, press } = await openPage()
+  const area = page.get('textarea')
+  await area.setValue('я'.repeat(4001))
+  await area.trigger('keydown', { key: 'Enter', ctrlKey: true })
+  expect(page.text()).toContain('Ответ длиннее 4000 символов')
+  expect(calls.some(({ path }) => path.endsWith('turn'))).toBe(false)
+
+  await leave()
+  await press('Остаться')
+  expect([path(), area.element.value.length]).toEqual(['/', 4001])
+  await leave()
+  await press('Уйти без отправки')
+  expect(path()).toBe('/next')
+})
