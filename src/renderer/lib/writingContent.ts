@@ -36,15 +36,14 @@ export const emptyWritingContent = (): WritingContent => ({
 
 const FIELDS = Object.keys(emptyWritingContent()) as (keyof WritingContent)[]
 
+const ordered = (record: WritingContent) =>
+  Object.fromEntries(FIELDS.map((name) => [name, record[name]])) as unknown as WritingContent
+
 /** Returns a copy of the content alone, its fields always in the same order. */
-export function writingContent(record: WritingContent): WritingContent {
-  return plainCopy(
-    Object.fromEntries(FIELDS.map((name) => [name, record[name]])),
-  ) as unknown as WritingContent
-}
+export const writingContent = (record: WritingContent): WritingContent => plainCopy(ordered(record))
 
 /** Two documents have the same content if these texts are equal. */
-export const writingContentKey = (record: WritingContent): string => JSON.stringify(writingContent(record))
+export const writingContentKey = (record: WritingContent): string => JSON.stringify(ordered(record))
 
 export const sourcesLength = (content: Pick<WritingContent, 'sources'>): number =>
   content.sources.reduce((sum, { text }) => sum + text.length, 0)

@@ -1,0 +1,98 @@
+import type { WritingContent, WritingDraft } from '@/lib/SidecarClient'
+import { writingContent } from '@/lib/writingContent'
+import type { WritingAction, WritingGenerateRequest, WritingGenerateResponse } from '@shared/api'
+import { plainCopy } from '@shared/utils/plainCopy'
+
+export type RewriteInstruction = NonNullable<WritingGenerateRequest['instruction']>
+
+/** What the AI proposes. It changes nothing until the user applies it. */
+export interface WritingProposal {
+  response: WritingGenerateResponse
+  /** The document for which it was requested. */
+  source: WritingDraft
+  /** The edit counter at that time. */
+  edit: number
+  /** The ids of the documents that its copies become, so that a repeated copy makes no second one. */
+  postIds: string[]
+  /** Those ids whose documents exist. */
+  savedPosts: string[]
+}
+
+export function generateRequest(
+  requestId: string,
+  action: WritingAction,
+  instruction: RewriteInstruction,
+  draft: WritingDraft,
+  withResume: boolean,
+): WritingGenerateRequest {
+  const { format, language, tone, topic, audience, goal, style_sample, sources, outline } = draft
+  return {
+    request_id: requestId,
+    action,
+    ...(action === 'rewrite' && { instruction }),
+    format,
+    language,
+    tone,
+    topic,
+    audience,
+    goal,
+    style_sample,
+    sources,
+    outline,
+    current_text: draft.body_markdown,
+    include_active_resume: withResume,
+  }
+}
+
+/** Whether an answer has what its action promises. */
+export function isComplete({ action, result }: WritingGenerateResponse): boolean {
+  switch (action) {
+    case 'ideas':
+      return Array.isArray(result?.ideas)
+    case 'outline':
+      return Array.isArray(result?.sections)
+    case 'repurpose':
+      return Array.isArray(result?.posts)
+    default:
+      return typeof result?.body_markdown === 'string'
+  }
+}
+
+/** Returns the document's content with the proposal applied, or null for posts, which become documents of their own. */
+export function proposedContent({ response, source }: WritingProposal): WritingContent | null {
+  const { action, result, used_sources: sources = source.sources } = response
+  const content = { ...writingContent(source), sources: plainCopy(sources) }
+  if (!result || action === 'repurpose') return null
+  if (action === 'ideas') return { ...content, ideas: plainCopy(result.ideas ?? []) }
+  const title = result.title ?? content.title
+  if (action === 'outline') return { ...content, title, outline: outlineText(result.sections ?? []) }
+  return {
+    ...content,
+    title,
+    body_markdown: result.body_markdown ?? '',
+    review_items: plainCopy(result.review_items ?? []),
+  }
+}
+
+const outlineText = (sections: { heading: string; points: string[] }[]) =>
+  sections
+    .map(({ heading, points }) => [heading, ...points.map((point) => `- ${point}`)].join('\n'))
+    .join('\n\n')
+
+/** Returns the content of one of the posts made from an article. */
+export function postContent({ response, source }: WritingProposal, index: number): WritingContent | null {
+  const post = response.result?.posts?.[index]
+  if (response.action !== 'repurpose' || !post) return null
+  return {
+    ...writingContent(source),
+    format: 'post',
+    topic: post.title,
+    title: post.title,
+    body_markdown: post.body_markdown,
+    review_items: plainCopy(post.review_items),
+    sources: plainCopy(response.used_sources ?? source.sources),
+    source_draft_id: source.id,
+    ideas: [],
+    outline: '',
+  }
+}

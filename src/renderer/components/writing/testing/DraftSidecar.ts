@@ -1,0 +1,97 @@
+import type { SidecarClient, WritingContent, WritingDraft, WritingListFilters } from '@/lib/SidecarClient'
+import type { ProfileTextAnswer } from '@shared/lib/profileTools'
+
+export const OWNER = 42
+
+/** The sidecar's drafts in memory, for tests. It refuses outdated revisions as the real one does. */
+export class DraftSidecar {
+  readonly documents = new Map<string, WritingDraft>()
+  /** The names of all requests so far. */
+  readonly requests: string[] = []
+  /** Runs after a request was carried out, before its answer. To lose the answer, throw. */
+  beforeAnswer: (request: string) => Promise<void> | void = () => {}
+  profile: ProfileTextAnswer = { ok: true, text: 'Аналитик' }
+
+  readonly client = () => Promise.resolve(this as unknown as SidecarClient)
+
+  only(): WritingDraft {
+    const [document, ...others] = this.documents.values()
+    if (!document || others.length) throw new Error(`${this.documents.size} documents`)
+    return document
+  }
+
+  writingList({ offset = 0 }: WritingListFilters) {
+    const drafts = [...this.documents.values()]
+    return this.#answer('list', {
+      owner_id: OWNER,
+      drafts: drafts.slice(offset, offset + 50),
+      total: drafts.length,
+    })
+  }
+
+  writingGet(id: string) {
+    return this.#answer('get', this.#stored(id))
+  }
+
+  writingCreate(id: string, owner: number, content: WritingContent) {
+    const now = new Date().toISOString()
+    const draft: WritingDraft = this.documents.get(id) ?? {
+      ...content,
+      id,
+      owner_id: owner,
+      schema_version: 1,
+      revision: 1,
+      reviewed_revision: null,
+      archived_at: null,
+      created_at: now,
+      updated_at: now,
+    }
+    this.documents.set(id, draft)
+    return this.#answer('create', draft)
+  }
+
+  writingSave(id: string, _owner: number, revision: number, content: WritingContent, reviewed = false) {
+    return this.#write('save', id, revision, {
+      ...content,
+      reviewed_revision: reviewed ? revision + 1 : null,
+    })
+  }
+
+  writingCheckpoint(id: string, _owner: number, revision: number, content?: WritingContent) {
+    return this.#write('checkpoint', id, revision, content ?? {})
+  }
+
+  writingArchive(id: string, _owner: number, revision: number, archived: boolean) {
+    return this.#write('archive', id, revision, { archived_at: archived ? new Date().toISOString() : null })
+  }
+
+  writingVersions() {
+    return this.#answer('versions', { owner_id: OWNER, versions: [], total: 0 })
+  }
+
+  scrapeLinkedInProfile() {
+    return this.#answer('profile', this.profile)
+  }
+
+  #stored(id: string): WritingDraft {
+    const draft = this.documents.get(id)
+    if (!draft) throw new Error('not_found')
+    return draft
+  }
+
+  async #write(request: string, id: string, revision: number, changes: Partial<WritingDraft>) {
+    const draft = this.#stored(id)
+    this.requests.push(request)
+    if (draft.revision !== revision) throw new Error('revision_conflict')
+    const next = { ...draft, ...changes, revision: revision + 1 }
+    this.documents.set(id, next)
+    await this.beforeAnswer(request)
+    return next
+  }
+
+  async #answer<T>(request: string, answer: T): Promise<T> {
+    this.requests.push(request)
+    await this.beforeAnswer(request)
+    return answer
+  }
+}

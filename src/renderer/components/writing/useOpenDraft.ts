@@ -1,0 +1,251 @@
+import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import type { SidecarClient, WritingContent, WritingDraft } from '@/lib/SidecarClient'
+import { writingContent, writingContentKey, writingInputError } from '@/lib/writingContent'
+import { explain, writingErrorCode } from '@/lib/writingErrors'
+import { plainCopy } from '@shared/utils/plainCopy'
+import { saveLastEdits } from './saveLastEdits'
+
+const AUTOSAVE_MS = 800
+const OWNER_CHECK_MS = 500
+
+export interface StudioConnection {
+  /** Returns the signed-in user's id. */
+  account: () => string | null
+  client: () => Promise<SidecarClient>
+}
+
+export type OpenDraft = ReturnType<typeof useOpenDraft>
+
+/**
+ * The open document: its edits, and how they are saved. Each write names the owner and the revision that it is based on,
+ * and is refused when either has changed. Records are replaced, never changed, so a reference is a snapshot.
+ */
+export function useOpenDraft({ account, client }: StudioConnection) {
+  const draft = shallowRef<WritingDraft | null>(null)
+  /** The stored document when it has changed elsewhere. Nothing is saved until the user has saved their text as a copy. */
+  const remote = shallowRef<WritingDraft | null>(null)
+  const error = ref('')
+  const notice = ref('')
+  const saveState = ref<'saved' | 'pending' | 'saving' | 'unsaved'>('saved')
+  /** Grows with each change of what the user sees, so that a result for an older state can be told. */
+  const edit = ref(0)
+  /** The key of the stored content; empty for a new document. */
+  const baseline = ref('')
+
+  const inputError = computed(() => (draft.value ? writingInputError(draft.value) : ''))
+  const dirty = computed(
+    () =>
+      draft.value !== null &&
+      (draft.value.revision === 0 || writingContentKey(draft.value) !== baseline.value),
+  )
+
+  /** Grows when another text is opened, but not when the user goes on with a copy. */
+  let text = 0
+  let owner = account()
+  let active = true
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let saving: Promise<boolean> | null = null
+  /** The content of a new document that was sent and not yet confirmed. It is repeated as it was. */
+  let first: WritingContent | null = null
+  /** The answer to the write that was sent last. */
+  let answer: Promise<WritingDraft> | null = null
+  const ownerListeners: (() => void)[] = []
+  const saveListeners: (() => void)[] = []
+
+  /** Returns whether the studio still serves the signed-in user. Closes everything when the user has changed. */
+  function checkOwner(): boolean {
+    const current = account()
+    if (current === owner) return active && current !== null
+    owner = current
+    close()
+    for (const listener of ownerListeners) listener()
+    error.value = explain('owner_changed')
+    return false
+  }
+
+  /** Returns a check that the user is still the same as now. */
+  function captureOwner(): () => boolean {
+    const own = owner
+    return () => checkOwner() && owner === own
+  }
+
+  /** Returns a check that the user is still working on the same text. */
+  function captureDocument(): () => boolean {
+    const own = text
+    return () => checkOwner() && draft.value !== null && text === own
+  }
+
+  const isOwnedBy = (ownerId: number) => Number(owner) === ownerId
+
+  /** Whether an answer is for the signed-in user and the open document. */
+  const matches = ({ id, owner_id: ownerId }: Pick<WritingDraft, 'id' | 'owner_id'>) =>
+    checkOwner() && draft.value?.id === id && isOwnedBy(ownerId)
+
+  function close(): void {
+    clearTimeout(timer)
+    draft.value = remote.value = null
+    first = null
+    baseline.value = ''
+    saveState.value = 'saved'
+    edit.value++
+    text++
+  }
+
+  /** Opens a document as it is stored, or a new one with revision 0. */
+  function show(document: WritingDraft): void {
+    close()
+    draft.value = document
+    if (document.revision > 0) baseline.value = writingContentKey(document)
+  }
+
+  function continueInCopy(copy: WritingDraft): void {
+    const own = text
+    show(copy)
+    text = own
+  }
+
+  function update(changes: Partial<WritingContent>): void {
+    if (!checkOwner() || !draft.value) return
+    const outdated = changes.sources ? { ideas: [], review_items: [] } : {}
+    draft.value = { ...draft.value, ...plainCopy(changes), ...outdated, reviewed_revision: null }
+    edit.value++
+    saveLater()
+  }
+
+  function saveLater(): void {
+    clearTimeout(timer)
+    saveState.value = 'pending'
+    if (!remote.value) timer = setTimeout(() => void flush(), AUTOSAVE_MS)
+  }
+
+  /** Saves now. Resolves to true when nothing is unsaved any more. */
+  async function flush(): Promise<boolean> {
+    clearTimeout(timer)
+    if (!checkOwner()) return false
+    if (saving) {
+      await saving
+      return dirty.value && saveState.value !== 'unsaved' ? flush() : !dirty.value
+    }
+    if (!dirty.value) return true
+    if (isRefused()) return false
+    saving = save().finally(() => (saving = null))
+    return saving
+  }
+
+  /** Returns whether the content can't be saved as it is, after saying why. */
+  function isRefused(): boolean {
+    if (!inputError.value && !remote.value) return false
+    error.value = inputError.value || explain('revision_conflict')
+    return true
+  }
+
+  /** Writes until what was typed meanwhile is saved as well. */
+  async function save(): Promise<boolean> {
+    const opened = draft.value
+    try {
+      while (draft.value && dirty.value) {
+        if (isRefused()) {
+          saveState.value = 'pending'
+          return false
+        }
+        const last = draft.value
+        saveState.value = 'saving'
+        const sidecar = await client()
+        if (!matches(last)) return false
+        const content = last.revision > 0 ? writingContent(last) : (first ??= writingContent(last))
+        answer =
+          last.revision > 0
+            ? sidecar.writingSave(last.id, last.owner_id, last.revision, content)
+            : sidecar.writingCreate(last.id, last.owner_id, content)
+        const stored = await answer
+        if (!matches(last)) return false
+        if (last.revision === 0 && stored.revision > 1 && !isSame(stored, content)) {
+          remote.value = stored
+          throw new Error('revision_conflict')
+        }
+        acceptSaved(stored, content)
+      }
+    } catch (failure) {
+      if (!opened || !matches(opened)) return false
+      saveState.value = 'unsaved'
+      await explainFailure(failure)
+      if (dirty.value || !matches(opened)) return false
+    }
+    saveState.value = 'saved'
+    error.value = ''
+    for (const listener of saveListeners) listener()
+    return true
+  }
+
+  /** Takes over the stored revision and keeps what the user has typed since `sent`. */
+  function acceptSaved(stored: WritingDraft, sent: WritingContent): void {
+    if (!draft.value || !matches(stored)) return
+    first = null
+    baseline.value = writingContentKey(sent)
+    const merged = { ...stored, ...writingContent(draft.value) }
+    draft.value = isSame(merged, sent) ? merged : { ...merged, reviewed_revision: null }
+  }
+
+  /** Shows the document as it is stored now. */
+  function acceptStored(stored: WritingDraft): void {
+    draft.value = stored
+    baseline.value = writingContentKey(stored)
+    saveState.value = 'saved'
+  }
+
+  /** Shows why a write failed, and after a conflict the document as it is stored. */
+  async function explainFailure(failure: unknown): Promise<void> {
+    error.value = explain(failure)
+    const last = draft.value
+    if (!last || writingErrorCode(failure) !== 'revision_conflict') return
+    const stored = await client()
+      .then((sidecar) => sidecar.writingGet(last.id))
+      .catch(() => null)
+    if (!stored || !draft.value || !matches(stored)) return
+    if (isSame(stored, draft.value)) {
+      // An earlier write had arrived although its answer was lost.
+      acceptSaved(stored, stored)
+    } else {
+      remote.value = stored
+    }
+  }
+
+  const ownerTimer = setInterval(checkOwner, OWNER_CHECK_MS)
+  onScopeDispose(() => {
+    if (draft.value && dirty.value) void saveLastEdits(client, draft.value, first, answer)
+    active = false
+    clearInterval(ownerTimer)
+    clearTimeout(timer)
+  })
+
+  return {
+    draft,
+    remote,
+    error,
+    notice,
+    saveState,
+    edit,
+    inputError,
+    dirty,
+    checkOwner,
+    captureOwner,
+    captureDocument,
+    isOwnedBy,
+    matches,
+    show,
+    continueInCopy,
+    update,
+    saveLater,
+    flush,
+    acceptSaved,
+    acceptStored,
+    explainFailure,
+    /** Called after the user has changed. */
+    onOwnerChange: (listener: () => void) => void ownerListeners.push(listener),
+    /** Called after each successful save. */
+    onSaved: (listener: () => void) => void saveListeners.push(listener),
+  }
+}
+
+const isSame = (one: WritingContent, other: WritingContent) =>
+  writingContentKey(one) === writingContentKey(other)

@@ -1,0 +1,218 @@
+import { computed, reactive, ref, watch } from 'vue'
+import { getAuthenticatedAccountId } from '@/auth'
+import { useDraftLists } from '@/components/writing/useDraftLists'
+import { type StudioConnection, useOpenDraft } from '@/components/writing/useOpenDraft'
+import { useProfileImport } from '@/components/writing/useProfileImport'
+import { useProposals } from '@/components/writing/useProposals'
+import { desktopBridge } from '@/lib/desktopBridge'
+import { SidecarClient, type WritingContent, type WritingDraft } from '@/lib/SidecarClient'
+import { emptyWritingContent, writingContent } from '@/lib/writingContent'
+import { api } from '@shared/api'
+
+export type WritingStudio = ReturnType<typeof useWritingStudio>
+
+interface Dependencies extends Partial<StudioConnection> {
+  generate?: typeof api.linkedinWriting
+}
+
+/**
+ * The state of the writing studio: the open document with its saving, the library, versions, and proposals of the AI. It
+ * ends with the page. Documents belong to one user; a change of the user closes everything.
+ */
+export function useWritingStudio({
+  account = getAuthenticatedAccountId,
+  client = async () => new SidecarClient(await desktopBridge().getSidecar()),
+  generate = api.linkedinWriting,
+}: Dependencies = {}) {
+  const open = useOpenDraft({ account, client })
+  const lists = useDraftLists(client, open)
+  const { draft, error, notice, edit } = open
+
+  const working = ref(false)
+  /** Set by the publication while it holds the document. */
+  const publishing = ref(false)
+  const busy = computed(() => working.value || publishing.value)
+  /** Adds the user's active resume to requests to the AI. */
+  const includeResume = ref(false)
+  watch(includeResume, () => edit.value++, { flush: 'sync' })
+  open.onOwnerChange(() => (includeResume.value = false))
+
+  /** Runs one operation at a time. It returns whether it succeeded, and must stop once `isOwner` returns false. */
+  async function exclusively(operation: (isOwner: () => boolean) => Promise<boolean>): Promise<boolean> {
+    if (busy.value || !open.checkOwner()) return false
+    const isOwner = open.captureOwner()
+    working.value = true
+    try {
+      return await operation(isOwner)
+    } catch (failure) {
+      if (isOwner()) await open.explainFailure(failure)
+      return false
+    } finally {
+      working.value = false
+    }
+  }
+
+  const waiting: (() => void)[] = []
+  const applyWaiting = () => waiting.splice(0).forEach((change) => change())
+  /** Applies a change of the document once no operation would replace its result. */
+  function whenFree(change: () => void): void {
+    waiting.push(change)
+    if (!busy.value) applyWaiting()
+  }
+  watch(busy, (isBusy) => isBusy || applyWaiting(), { flush: 'sync' })
+
+  /** Saves everything before another document is opened. */
+  async function saveBeforeSwitch(): Promise<boolean> {
+    do {
+      applyWaiting()
+      if (!(await open.flush())) return false
+    } while (open.dirty.value || waiting.length)
+    return true
+  }
+
+  function switchTo(document: WritingDraft): void {
+    proposals.cancelGeneration()
+    proposals.proposal.value = null
+    lists.clearVersions()
+    open.show(document)
+    error.value = notice.value = ''
+  }
+
+  const newDraft = (content: WritingContent = emptyWritingContent()) =>
+    exclusively(async (isOwner) => {
+      if (!(await saveBeforeSwitch()) || !isOwner()) return false
+      const now = new Date().toISOString()
+      switchTo({
+        ...writingContent(content),
+        id: crypto.randomUUID(),
+        owner_id: Number(account()),
+        schema_version: 1,
+        revision: 0,
+        reviewed_revision: null,
+        archived_at: null,
+        created_at: now,
+        updated_at: now,
+      })
+      return open.flush()
+    })
+
+  const openDraft = (id: string) =>
+    exclusively(async (isOwner) => {
+      if (!(await saveBeforeSwitch()) || !isOwner()) return false
+      const document = await (await client()).writingGet(id)
+      if (!isOwner() || !open.isOwnedBy(document.owner_id)) return false
+      // The user's profile may have arrived in the meantime.
+      if (!(await saveBeforeSwitch()) || !isOwner()) return false
+      switchTo(document)
+      return true
+    })
+
+  /** The id of the open document's copy, until the next edit: a repeated attempt must not make a second copy. */
+  let reserved = { id: '', source: '', edit: -1 }
+  function reserveCopyId(source: string): string {
+    if (reserved.source !== source || reserved.edit !== edit.value) {
+      reserved = { id: crypto.randomUUID(), source, edit: edit.value }
+    }
+    return reserved.id
+  }
+
+  /** Saves a content as a document of its own. Without one, it copies the open document, and the user goes on in the copy. */
+  async function saveCopy(content?: WritingContent, id?: string): Promise<boolean> {
+    const source = draft.value
+    if (!source) return false
+    return exclusively(async (isOwner) => {
+      const copy = await (
+        await client()
+      ).writingCreate(id ?? reserveCopyId(source.id), source.owner_id, writingContent(content ?? source))
+      if (!isOwner() || !open.isOwnedBy(copy.owner_id)) return false
+      if (!content) {
+        open.continueInCopy(copy)
+        error.value = ''
+      }
+      notice.value = 'Копия сохранена в библиотеке.'
+      await lists.loadLibrary()
+      return true
+    })
+  }
+
+  type Change = 'restore' | 'archive' | 'review' | 'checkpoint'
+
+  function send(sidecar: SidecarClient, kind: Change, last: WritingDraft, value: unknown) {
+    const guard = [last.id, last.owner_id, last.revision] as const
+    switch (kind) {
+      case 'restore':
+        return sidecar.writingRestore(...guard, value as number)
+      case 'archive':
+        return sidecar.writingArchive(...guard, value as boolean)
+      case 'review':
+        return sidecar.writingSave(...guard, writingContent(last), true)
+      case 'checkpoint':
+        return value
+          ? sidecar.writingCheckpoint(...guard, value as WritingContent, 'before_ai')
+          : sidecar.writingCheckpoint(...guard)
+    }
+  }
+
+  /**
+   * Restores a version, archives or brings back the document, marks it as reviewed, or saves a version; a checkpoint with
+   * a content then replaces the text with it. Refused when `expectedEdit` is given and the user has edited since.
+   */
+  const mutate = (kind: Change, value?: number | boolean | WritingContent, expectedEdit?: number) =>
+    exclusively(async (isOwner) => {
+      const isExpected = () => expectedEdit === undefined || expectedEdit === edit.value
+      if (!(await open.flush()) || !isOwner() || !draft.value || !isExpected()) return false
+      const last = draft.value
+      const sentEdit = edit.value
+      const sidecar = await client()
+      if (!open.matches(last) || !isExpected()) return false
+      const stored = await send(sidecar, kind, last, value)
+      if (!open.matches(last)) return false
+      if (edit.value === sentEdit) open.acceptStored(stored)
+      else {
+        open.acceptSaved(stored, stored)
+        open.saveLater()
+      }
+      if (kind === 'restore') {
+        proposals.proposal.value = null
+        lists.historical.value = null
+        edit.value++
+      }
+      notice.value = kind === 'review' ? 'Вы отметили эту редакцию как проверенную.' : 'Изменение сохранено.'
+      await lists.loadLibrary()
+      await lists.loadVersions(lists.versionOffset.value)
+      return true
+    })
+
+  const proposals = useProposals(open, {
+    busy: () => busy.value,
+    includeResume: () => includeResume.value,
+    saveCopy,
+    applyContent: (content, expectedEdit) => mutate('checkpoint', content, expectedEdit),
+    generate,
+  })
+  const { importing, importProfile } = useProfileImport(client, open, whenFree)
+
+  return reactive({
+    draft,
+    remote: open.remote,
+    error,
+    notice,
+    saveState: open.saveState,
+    inputError: open.inputError,
+    dirty: open.dirty,
+    checkOwner: open.checkOwner,
+    update: open.update,
+    flush: open.flush,
+    ...lists,
+    ...proposals,
+    busy,
+    publishing,
+    includeResume,
+    importing,
+    importProfile,
+    newDraft,
+    openDraft,
+    saveCopy,
+    mutate,
+  })
+}
