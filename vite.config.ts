@@ -10,7 +10,7 @@ process.env.VITE_API_ORIGIN = process.env.ZELVORA_API_ORIGIN ?? LOCAL_ORIGIN
 
 export default defineConfig({
   base: './',
-  plugins: [vue()],
+  plugins: [vue({ features: { optionsAPI: false } })],
   resolve: { alias: { '@shared': path('./shared/src'), '@': path('./src/renderer') } },
   build: {
     outDir: 'dist/renderer',

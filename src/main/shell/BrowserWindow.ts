@@ -203,6 +203,7 @@ export class BrowserWindow implements ShellWindow {
     const timer = setTimeout(() => browser.kill(), START_TIMEOUT).unref()
     const session = await PageSession.attach(pipe, await firstPage(browser))
     clearTimeout(timer)
+    openLocalStorage(session)
     const bridge = new BridgeTransport(session, this.handlers, (report) => this.onReport(report))
 
     // The page's scripts can't open windows, but Ctrl+click and the browser's shortcuts can.
@@ -348,6 +349,16 @@ export class BrowserWindow implements ShellWindow {
     if (isReloading && !this.closing) this.reload()
     else await this.withPage((page) => this.requestClose(page))
   }
+}
+
+/**
+ * The browser opens its database of local storage when it is needed first, and the page would wait for that. Deleting
+ * the data of an address that has none opens it earlier.
+ */
+function openLocalStorage(session: PageSession): void {
+  session
+    .send('Storage.clearDataForOrigin', { origin: 'https://none.invalid', storageTypes: 'local_storage' })
+    .catch(() => {})
 }
 
 const ping = (session: PageSession) => session.send('Runtime.evaluate', { expression: '0' })

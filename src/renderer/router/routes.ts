@@ -1,6 +1,5 @@
 import type { RouteRecordRaw } from 'vue-router'
 import HomePage from '@/pages/HomePage.vue'
-import LoginPage from '@/pages/LoginPage.vue'
 import { t } from '@shared/i18n'
 import { withChunkTimeout } from '@shared/lib/routeChunkRecovery'
 import { plannedPage } from '@shared/pages/plannedPage'
@@ -8,7 +7,11 @@ import { sharedRoutesFor } from '@shared/routes/sharedRoutes'
 
 /** The window's own pages, then those shared with the service's other front ends. Unknown addresses lead home. */
 export const routes: RouteRecordRaw[] = [
-  { path: '/login', component: LoginPage, meta: { public: true } },
+  {
+    path: '/login',
+    component: withChunkTimeout(() => import('@/pages/LoginPage.vue')),
+    meta: { public: true },
+  },
   { path: '/', component: HomePage, meta: { section: 'home' } },
   {
     path: '/run',

@@ -49,7 +49,7 @@ async function open(...tasks: RawTask[]) {
   })
   await router.push('/')
   const close = vi.fn()
-  const App = () => [h(RouterView), h(GlobalTaskDrawer, { open: true, onClose: close })]
+  const App = () => [h(RouterView), h(GlobalTaskDrawer, { onClose: close })]
   mount(App, { attachTo: document.body, global: { plugins: [router] } })
   await flushPromises()
   return { router, close }
