@@ -1,6 +1,7 @@
 import { accountEndpoints } from './accounts/accountEndpoints'
 import { achievementEndpoints } from './achievements/achievementEndpoints'
 import { funnelEndpoints } from './applications/funnelEndpoints'
+import { historyEndpoints } from './applications/historyEndpoints'
 import { signInEndpoints } from './auth/signInEndpoints'
 import { desktopEndpoints } from './desktopEndpoints'
 import { feedbackEndpoints } from './feedback/feedbackEndpoints'
@@ -54,6 +55,7 @@ export const apiEndpoints = (service: Service): Endpoint[] => [
   ...sentApplicationEndpoints(),
   ...funnelEndpoints(service.clock),
   ...interviewEndpoints(service.clock),
+  ...historyEndpoints(service.clock),
   ...writingEndpoints(service.clock),
   ...checklistEndpoints(),
   ...resumeHistoryEndpoints(service.clock),

@@ -8,9 +8,11 @@ const MAX_EMPLOYERS = 5
 
 export type Stage = 'sent' | NonNullable<Application['outcome']>
 
-/** What the user sees with the active HH account: its applications, and those that belong to no account. */
-export const shownApplications = ({ applications, hhAccounts: { active } }: Person): StoredApplication[] =>
-  applications.filter(({ accountId }) => accountId === null || accountId === active?.id)
+/** What the user sees with an HH account, by default the active one: its applications, and those of no account. */
+export const shownApplications = (
+  { applications, hhAccounts }: Person,
+  account = hhAccounts.active?.id,
+): StoredApplication[] => applications.filter(({ accountId }) => accountId === null || accountId === account)
 
 export function countStages(applications: readonly Application[]): Record<Stage, number> {
   const stages = { sent: 0, viewed: 0, invited: 0, interview: 0, offer: 0, declined: 0 }

@@ -37,7 +37,7 @@ export const SHARED_ROUTES: readonly SharedRoute[] = [
   {
     path: '/applications',
     apps: APPS,
-    component: plannedPage(() => t('История')),
+    component: () => import('@shared/pages/Applications.vue'),
     meta: { section: 'funnel', wide: true },
     metaByApp: { desktop: { section: 'funnel' } },
   },

@@ -1,0 +1,83 @@
+import type { ApplicationRecord, HistorySlice } from '@shared/api'
+import { t } from '@shared/i18n'
+import { humanizeApplyError } from '@shared/lib/errorMessages'
+import { dateText } from '@shared/utils/localeText'
+import { type Words, wordsOf } from '@shared/utils/wordsOf'
+
+type Tone = 'neutral' | 'accent' | 'good'
+
+const OUTCOME_RU: Words = {
+  viewed: () => t('Просмотрено'),
+  invited: () => t('Приглашение'),
+  interview: () => t('Интервью'),
+  offer: () => t('Оффер'),
+  declined: () => t('Отказ'),
+}
+const OUTCOME_TONES: Readonly<Record<string, Tone>> = {
+  invited: 'accent',
+  interview: 'accent',
+  offer: 'good',
+}
+
+/** How the employer has reacted; undefined when there is no reaction, or an unknown one. */
+export function reactionBadge(
+  outcome: ApplicationRecord['outcome'],
+): { label: string; tone: Tone } | undefined {
+  const label = outcome && wordsOf(OUTCOME_RU, outcome)
+  return label ? { label, tone: OUTCOME_TONES[outcome] ?? 'neutral' } : undefined
+}
+
+export function matchClass(score: number): 'high' | 'middle' | 'low' {
+  if (score >= 70) return 'high'
+  return score >= 50 ? 'middle' : 'low'
+}
+
+/** What the details of a record contain. */
+export function expandLabel(status: ApplicationRecord['status']): string {
+  if (status === 'error') return t('Причина ошибки')
+  return status === 'skipped' || status === 'already_applied'
+    ? t('Почему пропущено')
+    : t('Сопроводительное письмо')
+}
+
+/** The letter, or the reason why nothing was sent, as it came. Empty when a record has no details. */
+export function applicationDetailText({ status, cover_letter, reason }: ApplicationRecord): string {
+  return cover_letter || (status === 'applied' ? '' : reason) || ''
+}
+
+export const answersLabel = (count: number) => t('Ответы на анкету работодателя ({p0})', { p0: count })
+
+/** The name of what a record's details hold: text, or else only answers. Empty when there are no details. */
+export function detailsLabel(record: ApplicationRecord): string {
+  const answers = record.questionnaire_answers?.length ?? 0
+  if (applicationDetailText(record)) return expandLabel(record.status)
+  return answers > 0 ? answersLabel(answers) : ''
+}
+
+/** Explains to the user why nothing was sent. */
+export function applicationDetailMessage(record: ApplicationRecord): string {
+  const text = applicationDetailText(record)
+  const explanation = humanizeApplyError(text)
+  if (record.cover_letter || explanation !== text) return explanation
+  return record.status === 'error'
+    ? t('Не удалось подтвердить отправку отклика. Откройте вакансию и проверьте результат.')
+    : t('Отклик пропущен. Откройте вакансию, чтобы проверить условия отправки.')
+}
+
+/** The engine's own words, beside their explanation. Empty when they are all there is. */
+export function rawReason({ status, cover_letter: raw }: ApplicationRecord): string {
+  return status === 'error' && raw && humanizeApplyError(raw) !== raw ? raw : ''
+}
+
+/** Which counter the history is limited to. */
+export function historySliceLabel({ period, as_of, session_id }: HistorySlice, invalid: boolean): string {
+  if (invalid) return t('Некорректный срез истории')
+  const time = period === '24h' ? t('За 24 часа') : period === '7d' ? t('За 7 дней') : t('За всё время')
+  return [
+    time,
+    as_of && t(' на {p0}', { p0: dateText(as_of, 'dayAndTime') }),
+    session_id !== undefined && t(' · аккаунт из выбранного счётчика'),
+  ]
+    .filter(Boolean)
+    .join('')
+}

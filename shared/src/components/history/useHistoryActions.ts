@@ -1,0 +1,71 @@
+import { reactive, ref } from 'vue'
+import { api } from '@shared/api'
+import { t } from '@shared/i18n'
+import { apiErrorCode } from '@shared/lib/apiErrors'
+import { isRunGoing, recordApplyQueued, refreshApplyStatusNow } from '@shared/lib/applyStatusStore'
+import { failureText } from '@shared/lib/failureText'
+import { isAnswerLost } from '@shared/lib/isAnswerLost'
+import { pluralVacancies } from '@shared/utils/pluralVacancies'
+
+/** A new run for the failed applications, and the download of the whole history. */
+export function useHistoryActions() {
+  const retrying = ref(false)
+  /** How many applications the new run repeats; null while there is none. "unknown" after a lost answer. */
+  const retried = ref<number | 'unknown' | null>(null)
+  const exporting = ref(false)
+  const error = ref('')
+
+  async function retryErrors(): Promise<void> {
+    if (retrying.value) return
+    retrying.value = true
+    retried.value = null
+    error.value = ''
+    try {
+      const answer = await api.retryErrors()
+      if (answer.ok) {
+        retried.value = answer.count ?? 0
+        recordApplyQueued()
+        void refreshApplyStatusNow()
+        return
+      }
+      const code = apiErrorCode(answer)
+      if (code === 'already_active') void refreshApplyStatusNow()
+      error.value =
+        code === 'no_errors' ? t('Нет ошибок для повтора') : answer.message || answer.error || t('Ошибка')
+    } catch (failure) {
+      if (isAnswerLost(failure) && (await isRunGoing())) retried.value = 'unknown'
+      else error.value = failureText(failure, t('Ошибка повтора'))
+    } finally {
+      retrying.value = false
+    }
+  }
+
+  async function exportCsv(): Promise<void> {
+    if (exporting.value) return
+    exporting.value = true
+    error.value = ''
+    try {
+      await api.exportApplicationsCsv()
+    } catch (failure) {
+      error.value = failureText(failure, t('Ошибка экспорта'))
+    } finally {
+      exporting.value = false
+    }
+  }
+
+  return reactive({
+    retrying,
+    retried,
+    exporting,
+    error,
+    retryErrors,
+    exportCsv,
+    /** The message about the new run. */
+    get retriedText() {
+      if (retried.value === 'unknown') return t('Запуск принят в очередь')
+      const count = retried.value ?? 0
+      return t('Повтор запущен: {p0} {p1}', { p0: count, p1: pluralVacancies(count) })
+    },
+    forgetRetry: () => (retried.value = null),
+  })
+}

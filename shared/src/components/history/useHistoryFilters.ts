@@ -1,0 +1,62 @@
+import { computed, reactive, readonly, ref, shallowRef, watch } from 'vue'
+import { type LocationQueryRaw, useRoute, useRouter } from 'vue-router'
+import type { HistorySlice } from '@shared/api'
+import { normalizePlatformFilter, normalizeStatusFilter } from '@shared/lib/applicationFilters'
+import { readApplicationHistoryContext, SLICE_KEYS } from '@shared/lib/applicationHistoryContext'
+
+export const MAX_SEARCH_LENGTH = 200
+
+const searchOf = (value: unknown) =>
+  typeof value === 'string' ? value.trim().slice(0, MAX_SEARCH_LENGTH) : ''
+
+/** What the history is limited to. The address holds it, so that "back" and links from other pages work. */
+export function useHistoryFilters() {
+  const route = useRoute()
+  const router = useRouter()
+  const { path } = route
+  const query = shallowRef(route.query)
+  // Before a page goes, it sees the address of the next one.
+  watch(
+    () => route.query,
+    (next) => {
+      if (route.path === path) query.value = next
+    },
+    { flush: 'sync' },
+  )
+
+  const status = computed(() => normalizeStatusFilter(query.value.status))
+  const platform = computed(() => normalizePlatformFilter(query.value.platform))
+  const search = computed(() => searchOf(query.value.q))
+  const slice = computed(() => readApplicationHistoryContext(query.value))
+  const typed = ref(search.value)
+  watch(search, (applied) => (typed.value = applied))
+
+  const go = (changes: LocationQueryRaw) => router.push({ path, query: { ...query.value, ...changes } })
+
+  return reactive({
+    /** A new object for each address. */
+    query,
+    status,
+    platform,
+    search,
+    slice: computed(() => slice.value.context),
+    sliceInvalid: computed(() => slice.value.invalid),
+    hasSlice: computed(() => slice.value.invalid || Object.keys(slice.value.context).length > 0),
+    /** The text in the search field. */
+    typed: readonly(typed),
+    type: (text: string) => (typed.value = text),
+    chooseStatus: (value: string | undefined) => go({ status: value }),
+    choosePlatform: (value: string | undefined) => go({ platform: value }),
+    applySearch: () => go({ q: typed.value.trim() || undefined }),
+    clearSearch: () => {
+      typed.value = ''
+      return go({ q: undefined })
+    },
+    clearSlice: () => go(Object.fromEntries(SLICE_KEYS.map((key) => [key, undefined]))),
+    /** Fixes the moment and the account of a slice that names only a period. */
+    pinSlice: ({ as_of, session_id, owner_id }: HistorySlice) =>
+      router.replace({ path, query: { ...query.value, as_of, session_id, owner_id } }),
+  })
+}
+
+export type HistoryFilters = ReturnType<typeof useHistoryFilters>
