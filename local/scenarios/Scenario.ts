@@ -1,4 +1,5 @@
 import type { ServiceScenario } from '../service/scenario'
+import type { DraftContent } from '../sidecar/linkedin/drafts'
 import type { Need } from '../sidecar/runs/Run'
 import type { Board, HhAccount, NetworkingParams, UserState } from '../sidecar/state/UserState'
 
@@ -28,6 +29,11 @@ export interface SeedNetworking extends SeedTask {
   networking: NetworkingParams
 }
 
+export interface SeedDraft extends Partial<DraftContent> {
+  editedDaysAgo: number
+  archived?: true
+}
+
 /** A run that exists from the start. */
 export type SeedRun = SeedApplications | SeedNetworking
 
@@ -41,6 +47,8 @@ export interface SidecarScenario {
   hhAccounts?: Partial<HhAccount>[]
   /** The oldest first. */
   runs?: SeedRun[]
+  /** Texts for LinkedIn, the last edited first. */
+  drafts?: SeedDraft[]
   /** Other saved data of the user. */
   saved?: Partial<
     Pick<UserState, 'filters' | 'serverBlacklist' | 'schedule' | 'linkedinLetter' | 'runSettings'>

@@ -1,3 +1,4 @@
+import { DRAFTS } from './drafts'
 import { ANNA, NEWCOMER } from './people'
 import type { Scenario } from './Scenario'
 
@@ -37,6 +38,7 @@ export const everyday: Scenario = {
       { board: 'hh', query: 'аналитик данных', target: 20, startedMinutesAgo: 12, steps: 13 },
       { board: 'hh', query: 'BI-аналитик', target: 15, startedMinutesAgo: 4 },
     ],
+    drafts: DRAFTS,
     saved: {
       serverBlacklist: ['Агрохолдинг «Зелёная долина»'],
       filters: { hh: { salary_min: 150_000, work_format: 'REMOTE,HYBRID', search_mode: 'strict' } },

@@ -57,6 +57,17 @@ export class Sidecar {
     return userId === null ? null : (this.state.data.users[userId] ??= newUserState(userId))
   }
 
+  /** The owner of the texts for LinkedIn. What they have just typed can be saved even if their session has expired. */
+  get writerId(): number {
+    const { ownerId } = this.session
+    if (ownerId === null) throw refuse(401, 'auth_required')
+    return ownerId
+  }
+
+  get writer(): UserState {
+    return (this.state.data.users[this.writerId] ??= newUserState(this.writerId))
+  }
+
   get isWorking(): boolean {
     return ['run', 'review'].includes(this.browserUse ?? '') || !!this.userOrNull?.tasks.some(isUnfinished)
   }

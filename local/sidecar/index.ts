@@ -11,6 +11,7 @@ import { controlRoutes } from './control'
 import { HttpInterface } from './httpInterface'
 import { parseLaunchArguments } from './launchArguments'
 import { answerEndpoints } from './linkedin/answerEndpoints'
+import { draftEndpoints } from './linkedin/draftEndpoints'
 import { linkedinEndpoints } from './linkedin/linkedinEndpoints'
 import { profileTools } from './linkedin/profileTools'
 import { ScheduledStart } from './linkedin/ScheduledStart'
@@ -63,6 +64,7 @@ runEndpoints(routes, sidecar, { scheduler, single, review })
 boardEndpoints(routes, sidecar, login, install)
 linkedinEndpoints(routes, sidecar)
 answerEndpoints(routes, sidecar)
+draftEndpoints(routes, sidecar)
 profileTools(routes, sidecar, onFree)
 responseCheck(routes, sidecar, onFree)
 controlRoutes(routes, { sidecar, life, scheduler, single, review, login, install, schedule })

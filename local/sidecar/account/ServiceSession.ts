@@ -23,6 +23,8 @@ export class ServiceSession {
   /** Whether a task or run of the user is unfinished. The account can't be changed until then. */
   readonly #isWorking: () => boolean
   #signed: Signed | null = null
+  /** The user whose session has expired, until the next sign-in or sign-out. */
+  #expired: number | null = null
 
   constructor(origin: string, events: EventStream, isWorking: () => boolean) {
     this.#origin = origin
@@ -33,6 +35,11 @@ export class ServiceSession {
 
   get userId(): number | null {
     return this.#signed?.userId ?? null
+  }
+
+  /** Like `userId`, but also after the session has expired. */
+  get ownerId(): number | null {
+    return this.userId ?? this.#expired
   }
 
   get answer() {
@@ -47,11 +54,12 @@ export class ServiceSession {
     if (!userId) throw new Refusal(401, { detail: 'token_rejected' })
     if (this.#signed && this.#signed.userId !== userId) this.#requireRest()
     this.#signed = { jwt, userId }
+    this.#expired = null
   }
 
   signOut(): void {
     this.#requireRest()
-    this.#signed = null
+    this.#signed = this.#expired = null
   }
 
   /** Returns the token, or throws a 401 without one. */
@@ -87,6 +95,7 @@ export class ServiceSession {
 
   /** Drops an invalid token. The window then asks the user to sign in again. */
   lose(): void {
+    this.#expired = this.ownerId
     this.#signed = null
     this.#events.send({ type: 'auth_required' })
   }

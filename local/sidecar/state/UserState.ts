@@ -1,4 +1,5 @@
 import { type AnswerHub, emptyHub } from '../linkedin/answerHub'
+import type { StoredDraft } from '../linkedin/drafts'
 import { type OwnProfile, sampleProfile } from '../linkedin/ownProfile'
 import type { SkipReason, Vacancy } from '../market/Vacancy'
 
@@ -186,6 +187,7 @@ export interface UserState {
   linkedinLetter: { mode: 'ai' | 'fixed' | 'off'; fixed_cover_letter: string }
   answers: AnswerHub
   linkedinProfile: OwnProfile
+  drafts: StoredDraft[]
 }
 
 export const idleReview = (): Review => ({
@@ -215,6 +217,7 @@ export function newUserState(ownerId: number): UserState {
     linkedinLetter: { mode: 'ai', fixed_cover_letter: '' },
     answers: emptyHub(ownerId),
     linkedinProfile: sampleProfile(),
+    drafts: [],
   }
 }
 

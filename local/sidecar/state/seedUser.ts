@@ -1,11 +1,13 @@
 import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { SeedApplications, SeedRun } from '../../scenarios/Scenario'
+import type { SeedApplications, SeedDraft, SeedRun } from '../../scenarios/Scenario'
+import { EMPTY_DRAFT, newDraft, type StoredDraft } from '../linkedin/drafts'
 import type { Scheduler } from '../runs/Scheduler'
 import type { Sidecar } from '../Sidecar'
 import { type ApplyParams, newHhAccount, type Task } from './UserState'
 
 const MINUTE_MS = 60_000
+const DAY_MS = 24 * 60 * MINUTE_MS
 const MAX_STEPS = 2000
 
 /** Fills the first user's state from the scenario. Its runs are really carried out, but without waiting. */
@@ -16,10 +18,18 @@ export function seedUser(sidecar: Sidecar, scheduler: Scheduler): void {
     newHhAccount(index + 1, { is_active: index === 0 ? 1 : 0, ...account }),
   )
   Object.assign(user, structuredClone(scenario.saved ?? {}))
+  user.drafts = (scenario.drafts ?? []).map((draft) => seedDraft(sidecar.writerId, draft))
   for (const run of scenario.runs ?? []) seedRun(sidecar, scheduler, run)
   // The service's part of the scenario already counts these runs.
   user.unreported = []
   sidecar.save()
+}
+
+function seedDraft(ownerId: number, { editedDaysAgo, archived, ...content }: SeedDraft): StoredDraft {
+  const edited = new Date(Date.now() - editedDaysAgo * DAY_MS)
+  const stored = newDraft(crypto.randomUUID(), ownerId, { ...EMPTY_DRAFT, ...content }, edited)
+  if (archived) stored.draft.archived_at = edited.toISOString()
+  return stored
 }
 
 function seedRun(sidecar: Sidecar, scheduler: Scheduler, seed: SeedRun): void {
