@@ -52,6 +52,15 @@ it('a hidden vacancy is back in its place when the server refuses', async () => 
   await recommendations.hide(3)
   await reload
   expect(shown()).toEqual([1])
+
+  let isLost = true
+  answers['/vacancies/feedback'] = () => {
+    if (!isLost) return { ok: true }
+    isLost = false
+    return Promise.reject(new TypeError())
+  }
+  await recommendations.hide(1)
+  expect(shown()).toEqual([])
 })
 
 it.each([

@@ -117,8 +117,13 @@ export function useRecommendations() {
   async function hide(id: VacancyId): Promise<void> {
     if (hidden.has(id)) return
     hidden.add(id)
+    const dismiss = () => accepted(api.dismissVacancy(id))
     try {
-      await accepted(api.dismissVacancy(id))
+      await dismiss().catch((reason: unknown) => {
+        // Hiding it twice does no harm.
+        if (isAnswerLost(reason)) return dismiss()
+        throw reason
+      })
       useToast().info(t('Вакансия скрыта — не покажем её в «Для меня»'))
     } catch {
       hidden.delete(id)

@@ -70,3 +70,11 @@ it('searches for an employer once for each change', async () => {
     null,
   ])
 })
+
+it('bounds of a salary that were typed the wrong way round change places', () => {
+  const { browser, calls } = open()
+  browser.edit({ salaryMin: 300, salaryMax: 200 })
+  browser.checkSalary()
+  expect([browser.filters.salaryMin, browser.filters.salaryMax]).toEqual([200, 300])
+  expect(calls[0]?.path).toContain('salary_min=200000&salary_max=300000')
+})

@@ -76,10 +76,16 @@ export function useVacancyBrowser() {
     })
   }
 
-  /** Call it when the user leaves a field of the salary. A bound that is no amount is removed. */
+  /**
+   * Call it when the user leaves a field of the salary. A bound that is no amount is removed; bounds that were typed the
+   * wrong way round change places.
+   */
   function checkSalary(): void {
     const checked = (bound: number | null) => (salaryAmount(bound) ? bound : null)
-    change({ salaryMin: checked(filters.salaryMin), salaryMax: checked(filters.salaryMax) })
+    const min = checked(filters.salaryMin)
+    const max = checked(filters.salaryMax)
+    const isReversed = min !== null && max !== null && min > max
+    change(isReversed ? { salaryMin: max, salaryMax: min } : { salaryMin: min, salaryMax: max })
   }
 
   function search(text = typed.value): void {

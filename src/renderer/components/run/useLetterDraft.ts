@@ -40,11 +40,11 @@ export function useLetterDraft<Mode extends string>({ key, stored, firstMode }: 
   const dirty = computed(() => draft.value !== undefined)
   const ready = computed(() => mode.value !== 'fixed' || text.value.trim() !== '')
 
-  // Drops a draft that equals the stored letter.
+  // Drops a draft that equals the stored letter. During a save, the stored letter is about to change.
   watch(
-    [draft, stored],
-    ([edited, saved]) => {
-      if (edited && saved && isSame(edited, saved)) drafts.delete(key()!)
+    [draft, stored, saving],
+    ([edited, saved, isSaving]) => {
+      if (!isSaving && edited && saved && isSame(edited, saved)) drafts.delete(key()!)
     },
     { immediate: true, flush: 'sync' },
   )
