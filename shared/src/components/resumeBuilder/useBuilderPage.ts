@@ -41,7 +41,14 @@ export function useBuilderPage() {
     return draft.current ? 'draft' : 'failed'
   })
 
+  /** Opens the run that the address names, or else the unfinished one. */
   async function open(): Promise<void> {
+    opening.value = true
+    await waitAtMost(OPENING_MS, restore())
+    opening.value = false
+  }
+
+  async function restore(): Promise<void> {
     const { run } = route.query
     if (run === undefined) return builder.restore()
     const id = typeof run === 'string' && /^[1-9]\d*$/.test(run) ? Number(run) : NaN
@@ -49,15 +56,13 @@ export function useBuilderPage() {
     builder.error = t('Черновик не найден. Начни новый.')
   }
 
-  onMounted(async () => {
-    await waitAtMost(OPENING_MS, open())
-    opening.value = false
-  })
-  // A link within the application can name another run.
+  onMounted(open)
+  const { path } = route
   watch(
-    () => [route.path, route.query.run] as const,
-    ([path], [before]) => {
-      if (path !== before) return
+    () => route.query.run,
+    () => {
+      // The address changes also when the user leaves the page.
+      if (route.path !== path) return
       startAnew()
       void open()
     },
