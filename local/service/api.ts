@@ -12,6 +12,7 @@ import { sentApplicationEndpoints } from './home/sentApplications'
 import type { Endpoint } from './http/endpoint'
 import { identityEndpoints } from './identity/identityEndpoints'
 import { interviewEndpoints } from './interviews/interviewEndpoints'
+import { linkedinProfileEndpoints } from './linkedin/profileEndpoints'
 import { radarEndpoints } from './radars/radarEndpoints'
 import { savedQueryEndpoints } from './radars/savedQueries'
 import { checklistEndpoints } from './resume/checklistEndpoints'
@@ -57,6 +58,7 @@ export const apiEndpoints = (service: Service): Endpoint[] => [
   ...interviewEndpoints(service.clock),
   ...historyEndpoints(service.clock),
   ...writingEndpoints(service.clock),
+  ...linkedinProfileEndpoints(service.clock),
   ...checklistEndpoints(),
   ...resumeHistoryEndpoints(service.clock),
   ...reviewEndpoints(service.clock),

@@ -4,6 +4,9 @@ const TEXT_LIMITS = { headline: 220, about: 2600, experience: 2000 }
 export type ProfileSection = keyof typeof TEXT_LIMITS | 'skills'
 export type EntryKind = 'experience' | 'education' | 'languages'
 
+/** Sections and kinds of entries that LinkedIn doesn't save at present. */
+export type Refused = readonly (ProfileSection | EntryKind)[]
+
 /** The user's profile on LinkedIn, with everything that was written to it. */
 export interface OwnProfile {
   name: string
@@ -14,8 +17,6 @@ export interface OwnProfile {
   skills: string[]
   /** Earlier jobs, education and languages, each as one line. */
   entries: string[]
-  /** Sections and kinds of entries that LinkedIn refuses. Tests set them with `/__control/user`. */
-  refused: (ProfileSection | EntryKind)[]
 }
 
 export const sampleProfile = (): OwnProfile => ({
@@ -25,7 +26,6 @@ export const sampleProfile = (): OwnProfile => ({
   experience: 'Отчёты и витрины данных для продукта.',
   skills: ['Excel', 'SQL', 'Power BI', 'Презентации', 'Tableau'],
   entries: ['Русский'],
-  refused: [],
 })
 
 type Sections = Partial<Record<keyof typeof TEXT_LIMITS, string> & { skills: string[] }>
@@ -33,6 +33,7 @@ type Sections = Partial<Record<keyof typeof TEXT_LIMITS, string> & { skills: str
 /** Writes one section after the other, and stops at the first that LinkedIn refuses. */
 export function writeSections(
   profile: OwnProfile,
+  refused: Refused,
   sections: Sections,
 ): { ok: boolean; applied: ProfileSection[]; error?: string } {
   const applied: ProfileSection[] = []
@@ -41,8 +42,7 @@ export function writeSections(
     if (value === undefined) continue
     const isTooLong =
       typeof value === 'string' && section !== 'skills' && [...value].length > TEXT_LIMITS[section]
-    if (isTooLong || profile.refused.includes(section))
-      return { ok: false, applied, error: `${section}_not_saved` }
+    if (isTooLong || refused.includes(section)) return { ok: false, applied, error: `${section}_not_saved` }
     if (typeof value === 'string') Object.assign(profile, { [section]: value })
     else addNew(profile.skills, value)
     applied.push(section)
@@ -55,12 +55,13 @@ type Entries = Record<EntryKind, Record<string, unknown>[]>
 /** Adds entries that the profile doesn't have yet, kind by kind. With `dryRun` it only says what it would add. */
 export function addEntries(
   profile: OwnProfile,
+  refused: Refused,
   entries: Entries,
   dryRun: boolean,
 ): { ok: boolean; dry_run: boolean; added: string[]; skipped: string[]; error?: string } {
   const result = { ok: true, dry_run: dryRun, added: [] as string[], skipped: [] as string[] }
   for (const kind of ['experience', 'education', 'languages'] as const) {
-    if (entries[kind].length && profile.refused.includes(kind))
+    if (entries[kind].length && refused.includes(kind))
       return { ...result, ok: false, error: `${kind}_dom_changed` }
     const names = entries[kind].map(entryName).filter(Boolean)
     const fresh = names.filter((name) => !has(profile.entries, name))

@@ -64,7 +64,7 @@ export function profileTools(routes: Router, sidecar: Sidecar, onFree: () => voi
       })
       confirmed(isConfirmed)
       return withBrowser('linkedin', () => {
-        const answer = writeSections(sidecar.user.linkedinProfile, sections)
+        const answer = writeSections(sidecar.user.linkedinProfile, sidecar.user.linkedinRefuses, sections)
         sidecar.save()
         return answer
       })
@@ -79,7 +79,12 @@ export function profileTools(routes: Router, sidecar: Sidecar, onFree: () => voi
       })
       confirmed(body.confirmed)
       return withBrowser('linkedin', () => {
-        const answer = addEntries(sidecar.user.linkedinProfile, body, body.dry_run)
+        const answer = addEntries(
+          sidecar.user.linkedinProfile,
+          sidecar.user.linkedinRefuses,
+          body,
+          body.dry_run,
+        )
         sidecar.save()
         return answer
       })

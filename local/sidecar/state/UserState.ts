@@ -1,6 +1,6 @@
 import { type AnswerHub, emptyHub } from '../linkedin/answerHub'
 import type { StoredDraft } from '../linkedin/drafts'
-import { type OwnProfile, sampleProfile } from '../linkedin/ownProfile'
+import { type OwnProfile, type Refused, sampleProfile } from '../linkedin/ownProfile'
 import type { SkipReason, Vacancy } from '../market/Vacancy'
 
 export const BOARDS = ['hh', 'linkedin', 'avito'] as const
@@ -188,6 +188,8 @@ export interface UserState {
   answers: AnswerHub
   linkedinProfile: OwnProfile
   drafts: StoredDraft[]
+  /** What LinkedIn refuses to save in the profile. Tests set it with `/__control/user`. */
+  linkedinRefuses: Refused
 }
 
 export const idleReview = (): Review => ({
@@ -218,6 +220,7 @@ export function newUserState(ownerId: number): UserState {
     answers: emptyHub(ownerId),
     linkedinProfile: sampleProfile(),
     drafts: [],
+    linkedinRefuses: [],
   }
 }
 

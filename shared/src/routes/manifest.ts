@@ -137,7 +137,7 @@ export const SHARED_ROUTES: readonly SharedRoute[] = [
   {
     path: '/linkedin-audit',
     apps: APPS,
-    component: plannedPage(() => t('Аудит профиля')),
+    component: () => import('@shared/pages/LinkedInAudit.vue'),
     meta: { section: 'resume', wide: true },
     metaByApp: { desktop: { section: 'linkedin' } },
   },

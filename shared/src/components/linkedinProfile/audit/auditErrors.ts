@@ -1,0 +1,36 @@
+import { LINKEDIN_TOOL_ERRORS } from '@shared/components/linkedinProfile/toolErrors'
+import { t } from '@shared/i18n'
+import { operationErrorText } from '@shared/lib/apiErrors'
+import { type Words, wordsOf } from '@shared/utils/wordsOf'
+
+const AI_ERRORS: Words = {
+  profile_too_short: () =>
+    t('Вставь текст профиля целиком — минимум пара абзацев (headline, «О себе», навыки).'),
+  ai_failed: () => t('AI не справился с ответом. Попробуй ещё раз через минуту.'),
+}
+
+const TOOL_ERRORS: Words = {
+  ...LINKEDIN_TOOL_ERRORS,
+  empty: () => t('Не удалось распознать профиль. Открой свою страницу LinkedIn и вставь текст вручную.'),
+  no_linkedin_session: () => t('Сначала войди в LinkedIn на Главной — тогда соберём профиль автоматически.'),
+}
+
+/** For an audit whose outcome the server knows, although this window never got it. */
+export const auditOperationText = (code?: string) =>
+  operationErrorText(code, {
+    operation_already_consumed: t(
+      'Аудит уже выполнен, но ответ не дошёл до этой вкладки. Повтор не поможет — напиши в поддержку, мы проверим.',
+    ),
+  })
+
+export const auditErrorText = (code: string) =>
+  wordsOf(AI_ERRORS, code) ?? auditOperationText(code) ?? t('Ошибка. Попробуй ещё раз.')
+
+export const rewriteErrorText = (code: string) =>
+  wordsOf(AI_ERRORS, code) ?? t('Не удалось сгенерировать. Попробуй ещё раз.')
+
+export const readErrorText = (code = 'empty') => wordsOf(TOOL_ERRORS, code) ?? TOOL_ERRORS.empty!()
+
+export const writeErrorText = (code = 'network') =>
+  wordsOf(TOOL_ERRORS, code) ??
+  t('LinkedIn не дал применить одно из полей. Ничего не скрываем: проверь профиль и повтори.')

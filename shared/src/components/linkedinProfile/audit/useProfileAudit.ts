@@ -1,0 +1,93 @@
+import { reactive, ref, shallowRef, watch } from 'vue'
+import { api, type LinkedInAuditResult } from '@shared/api'
+import { useLatest } from '@shared/composables/useLatest'
+import { useToast } from '@shared/composables/useToast'
+import { t } from '@shared/i18n'
+import { apiErrorCode } from '@shared/lib/apiErrors'
+import { failureText } from '@shared/lib/failureText'
+import { sessionEpoch } from '@shared/lib/serverStateBus'
+import { auditErrorText, auditOperationText } from './auditErrors'
+import { useProfileSource } from './useProfileSource'
+import { useRewrites } from './useRewrites'
+import { useWriteBack } from './useWriteBack'
+
+/** The state of the audit page, one composable for each duty. The page's parts get all of it as `page`. */
+export function useProfileAudit() {
+  const toast = useToast()
+  const latest = useLatest()
+  const loading = ref(false)
+  const error = ref('')
+  const audit = shallowRef<LinkedInAuditResult | null>(null)
+  const writing = ref(false)
+
+  const source = useProfileSource()
+  const focusKeywords = () => [
+    ...(audit.value?.keywords?.missing ?? []),
+    ...(audit.value?.keywords?.weak ?? []),
+  ]
+  const rewrites = useRewrites(source.profileText, focusKeywords, writing)
+  const writeBack = useWriteBack(source, rewrites, audit, writing)
+
+  async function run(): Promise<void> {
+    const text = source.profileText.value.trim()
+    if (!text || loading.value || source.collecting.value) return
+    const isCurrent = latest.begin()
+    loading.value = true
+    error.value = ''
+    try {
+      const answer = await api.linkedinAudit(text)
+      if (!isCurrent()) return
+      if (answer.ok && answer.audit) audit.value = answer.audit
+      else error.value = auditErrorText(answer.error || 'ai_failed')
+    } catch (failure) {
+      if (!isCurrent()) return
+      toast.error(
+        auditOperationText(apiErrorCode(failure)) ?? failureText(failure, t('Не удалось выполнить аудит.')),
+      )
+    } finally {
+      if (isCurrent()) loading.value = false
+    }
+  }
+
+  /** Back to the text, which stays as it is. */
+  function reset(): void {
+    rewrites.drop()
+    rewrites.forgetAnswers()
+    writeBack.scores.value = null
+    audit.value = null
+    error.value = ''
+  }
+
+  // The profile was that of another account.
+  watch(
+    sessionEpoch,
+    () => {
+      latest.cancel()
+      loading.value = false
+      source.reset()
+      reset()
+    },
+    { flush: 'sync' },
+  )
+
+  function startRewriting(): void {
+    writeBack.scores.value = null
+    rewrites.start()
+  }
+
+  return reactive({
+    loading,
+    error,
+    audit,
+    writing,
+    source,
+    rewrites,
+    writeBack,
+    run,
+    collect: () => (loading.value ? undefined : source.collect()),
+    reset,
+    startRewriting,
+  })
+}
+
+export type ProfileAudit = ReturnType<typeof useProfileAudit>

@@ -1,0 +1,81 @@
+import { inject, ref, shallowRef } from 'vue'
+import { useLatest } from '@shared/composables/useLatest'
+import { type LinkedInProfileSections, profileTextFromSections } from '@shared/lib/linkedinProfileText'
+import { LINKEDIN_PROFILE_COLLECTOR, LINKEDIN_PROFILE_SECTIONS } from '@shared/lib/profileTools'
+import { readErrorText } from './auditErrors'
+
+type Reading =
+  { ok: true; text: string; sections: LinkedInProfileSections | null } | { ok: false; error?: string }
+
+/** The text of the user's LinkedIn profile: typed, pasted, or read from LinkedIn by the sidecar. */
+export function useProfileSource() {
+  const readSections = inject(LINKEDIN_PROFILE_SECTIONS, null)
+  const readText = inject(LINKEDIN_PROFILE_COLLECTOR, null)
+  const latest = useLatest()
+
+  const profileText = ref('')
+  /** The sections of the last reading. */
+  const ownSections = shallowRef<LinkedInProfileSections | null>(null)
+  const collecting = ref(false)
+  const collectError = ref('')
+
+  async function read(): Promise<Reading> {
+    if (readSections) {
+      const { ok, sections, error } = await readSections()
+      const text = ok && sections ? profileTextFromSections(sections) : ''
+      return text && sections ? { ok: true, text, sections } : { ok: false, error: ok ? 'empty' : error }
+    }
+    if (!readText) return { ok: false, error: 'not_ready' }
+    const { ok, text, error } = await readText()
+    return ok && text ? { ok: true, text, sections: null } : { ok: false, error }
+  }
+
+  /** Takes the place of the text on screen. */
+  function show(reading: Reading & { ok: true }): void {
+    ownSections.value = reading.sections
+    profileText.value = reading.text
+  }
+
+  function edit(text: string): void {
+    profileText.value = text
+  }
+
+  async function collect(): Promise<void> {
+    if (collecting.value) return
+    const isCurrent = latest.begin()
+    collecting.value = true
+    collectError.value = ''
+    try {
+      const reading = await read()
+      if (!isCurrent()) return
+      if (reading.ok) show(reading)
+      else collectError.value = readErrorText(reading.error)
+    } catch {
+      if (isCurrent()) collectError.value = readErrorText('network')
+    } finally {
+      collecting.value = false
+    }
+  }
+
+  function reset(): void {
+    latest.cancel()
+    ownSections.value = null
+    profileText.value = ''
+    collectError.value = ''
+  }
+
+  return {
+    profileText,
+    ownSections,
+    collecting,
+    collectError,
+    canCollect: Boolean(readSections ?? readText),
+    read,
+    show,
+    edit,
+    collect,
+    reset,
+  }
+}
+
+export type ProfileSource = ReturnType<typeof useProfileSource>
