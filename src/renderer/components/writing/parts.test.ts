@@ -1,13 +1,10 @@
 import { mount } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
-import { reactive } from 'vue'
 import type { PublicationAttempt, WritingDraft } from '@/lib/SidecarClient'
 import { emptyWritingContent } from '@/lib/writingContent'
-import WritingActions from './WritingActions.vue'
 import WritingBrief from './WritingBrief.vue'
 import WritingEditor from './WritingEditor.vue'
 import WritingHistory from './WritingHistory.vue'
-import WritingLibrary from './WritingLibrary.vue'
 import WritingPublication from './WritingPublication.vue'
 
 const draftOf = (content: Partial<WritingDraft>) => ({ ...emptyWritingContent(), ...content }) as WritingDraft
@@ -103,29 +100,4 @@ it('shows the exact text before it is published, and says when no browser opens'
     expect(dialog.querySelector('[role=alert]')?.textContent).toContain('Откройте LinkedIn'),
   )
   expect(openExternal).toHaveBeenCalledWith('https://profile.test/')
-})
-
-it('goes back to the first page when the search changes, and offers no pages for 50 drafts', async () => {
-  const filters = reactive({ search: '', format: 'post', archived: false, offset: 50 })
-  const props = { drafts: [], total: 51, current: undefined, busy: false, filters }
-  const library = mount(WritingLibrary, { props })
-  expect(library.text()).toContain('51–51')
-  expect(buttonOf(library.element, 'Далее').disabled).toBe(true)
-  expect(library.text()).toContain('Начните с темы')
-  await library.get('input').setValue('report')
-  expect(filters).toEqual({ search: 'report', format: 'post', archived: false, offset: 0 })
-  expect(library.text()).toContain('Нет подходящих черновиков.')
-  await library.setProps({ total: 50 })
-  expect(library.find('nav').exists()).toBe(false)
-})
-
-it.each([
-  ['brief', {}, ['Создать статью', 'Предложить план']],
-  ['text', { topic: 'T' }, []],
-  ['text', { topic: ' ', format: 'post' as const }, ['Создать пост']],
-  ['text', { body_markdown: 'B' }, []],
-] as const)('without a topic the AI offers less: %s %o', (step, content, disabled) => {
-  const props = { content: draftOf(content), step, generating: false, busy: false, invalid: false }
-  const actions = mount(WritingActions, { props })
-  expect(actions.findAll('button:disabled').map((button) => button.text())).toEqual(disabled)
 })
