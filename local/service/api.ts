@@ -2,6 +2,7 @@ import { accountEndpoints } from './accounts/accountEndpoints'
 import { achievementEndpoints } from './achievements/achievementEndpoints'
 import { funnelEndpoints } from './applications/funnelEndpoints'
 import { historyEndpoints } from './applications/historyEndpoints'
+import { replyReportEndpoints } from './applications/replyReport'
 import { signInEndpoints } from './auth/signInEndpoints'
 import { desktopEndpoints } from './desktopEndpoints'
 import { feedbackEndpoints } from './feedback/feedbackEndpoints'
@@ -57,6 +58,7 @@ export const apiEndpoints = (service: Service): Endpoint[] => [
   ...funnelEndpoints(service.clock),
   ...interviewEndpoints(service.clock),
   ...historyEndpoints(service.clock),
+  ...replyReportEndpoints(service.clock),
   ...writingEndpoints(service.clock),
   ...linkedinProfileEndpoints(service.clock),
   ...checklistEndpoints(),

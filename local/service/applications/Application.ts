@@ -29,4 +29,6 @@ export interface Application {
 export interface StoredApplication extends Application {
   /** The HH account; null for the other job boards. */
   accountId: number | null
+  /** The user has set the outcome, not the service. */
+  movedByUser?: boolean
 }

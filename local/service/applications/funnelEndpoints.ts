@@ -143,6 +143,7 @@ export function funnelEndpoints(clock: Clock): Endpoint[] {
         const application = applications.find(({ id }) => id === Number(params.id))
         if (!application) throw refuse(404, 'application_not_found', 'Этого отклика больше нет.')
         move(application, body.outcome, clock)
+        application.movedByUser = true
         return { ok: true }
       },
     }),
@@ -174,6 +175,7 @@ export function funnelEndpoints(clock: Clock): Endpoint[] {
           const known = OUTCOMES.find((value) => value === outcome)
           if (!application || !known || !isNews(application, known)) continue
           move(application, known, clock)
+          application.movedByUser = false
           applied++
         }
         return { ok: true, applied }

@@ -17,11 +17,8 @@ const MAX_RETRIED = 100
 const digits = text({ pattern: /^\d+$/ })
 const time = text({ pattern: /^\d{4}-\d\d-\d\dT.+(Z|[+-]\d\d:\d\d)$/ })
 
-const shown = (stored: StoredApplication): Application => {
-  const application: Partial<StoredApplication> & Application = { ...stored }
-  delete application.accountId
-  return application
-}
+/** The answer leaves out what is undefined. */
+const shown = (stored: StoredApplication) => ({ ...stored, accountId: undefined, movedByUser: undefined })
 
 function matches({ vacancy_title, employer, vacancy_id }: Application, search: string): boolean {
   const wanted = search.toLocaleLowerCase('ru')

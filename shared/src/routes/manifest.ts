@@ -25,7 +25,7 @@ export const SHARED_ROUTES: readonly SharedRoute[] = [
   {
     path: '/replies',
     apps: APPS,
-    component: plannedPage(() => t('Ответы за день')),
+    component: () => import('@shared/pages/ReplyReport.vue'),
     meta: { section: 'funnel', wide: true },
   },
   {
