@@ -63,7 +63,7 @@ export class Faults {
       try {
         return await handler()
       } finally {
-        if (rule.loseAnswer) breakOff(response)
+        if (rule.loseAnswer) loseAnswer(response)
       }
     }
     return HANDLED
@@ -96,9 +96,10 @@ export class Faults {
  * Breaks the connection within the answer. Browsers send a request again, without telling the page, when a reused
  * connection breaks before the first byte.
  */
-function breakOff(response: ServerResponse): void {
+export function loseAnswer(response: ServerResponse): typeof HANDLED {
   response.writeHead(200, { 'Content-Type': 'application/json', 'Content-Length': 2 }).write('{')
   response.socket?.end()
+  return HANDLED
 }
 
 function readRule({ body }: Call): FaultRule {

@@ -14,6 +14,7 @@ import { answerEndpoints } from './linkedin/answerEndpoints'
 import { draftEndpoints } from './linkedin/draftEndpoints'
 import { linkedinEndpoints } from './linkedin/linkedinEndpoints'
 import { profileTools } from './linkedin/profileTools'
+import { publicationEndpoints } from './linkedin/publicationEndpoints'
 import { ScheduledStart } from './linkedin/ScheduledStart'
 import { ProcessLife } from './processLife'
 import { ReviewQueue } from './runs/ReviewQueue'
@@ -65,6 +66,7 @@ boardEndpoints(routes, sidecar, login, install)
 linkedinEndpoints(routes, sidecar)
 answerEndpoints(routes, sidecar)
 draftEndpoints(routes, sidecar)
+publicationEndpoints(routes, sidecar, onFree)
 profileTools(routes, sidecar, onFree)
 responseCheck(routes, sidecar, onFree)
 controlRoutes(routes, { sidecar, life, scheduler, single, review, login, install, schedule })

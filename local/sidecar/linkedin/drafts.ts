@@ -1,3 +1,4 @@
+import type { PublicationAttempt } from '../../../src/renderer/lib/sidecar/writingRecords'
 import { listOf, nullable, oneOf, record, text, type Values } from '../../shared/fields'
 import { refuse } from '../body'
 
@@ -63,6 +64,8 @@ interface Version {
 export interface StoredDraft {
   draft: Draft
   versions: Version[]
+  /** The last attempt to publish it. */
+  publication?: PublicationAttempt
 }
 
 export function newDraft(id: string, ownerId: number, content: DraftContent, at = new Date()): StoredDraft {
