@@ -51,7 +51,10 @@ export interface SidecarScenario {
   drafts?: SeedDraft[]
   /** Other saved data of the user. */
   saved?: Partial<
-    Pick<UserState, 'filters' | 'serverBlacklist' | 'schedule' | 'linkedinLetter' | 'runSettings'>
+    Pick<
+      UserState,
+      'contacts' | 'filters' | 'serverBlacklist' | 'schedule' | 'linkedinLetter' | 'runSettings'
+    >
   >
 }
 

@@ -1,3 +1,4 @@
+import { CONTACTS } from './contacts'
 import { DRAFTS } from './drafts'
 import { ANNA, NEWCOMER } from './people'
 import type { Scenario } from './Scenario'
@@ -40,6 +41,7 @@ export const everyday: Scenario = {
     ],
     drafts: DRAFTS,
     saved: {
+      contacts: CONTACTS,
       serverBlacklist: ['Агрохолдинг «Зелёная долина»'],
       filters: { hh: { salary_min: 150_000, work_format: 'REMOTE,HYBRID', search_mode: 'strict' } },
     },

@@ -97,6 +97,10 @@ export const listOf = <T>(item: Field<T>): Required<T[]> =>
 export const nullable = <T>(inner: Field<T>): Required<T | null> =>
   field((value) => (value === null ? null : inner.check(value)))
 
+/** Also takes an empty text, which is what an empty field of a form sends. */
+export const emptyOr = <T>(inner: Field<T>): Required<T | ''> =>
+  field((value) => (value === '' ? null : inner.check(value)))
+
 /** The key may be left out. */
 export const optional = <T>(inner: Field<T>): Optional<T> => ({ check: inner.check, required: false })
 

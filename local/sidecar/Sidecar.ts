@@ -77,6 +77,12 @@ export class Sidecar {
     return this.user.tasks.some(isRunning) || this.browserUse !== null
   }
 
+  /** Whether a run may be writing to people right now. */
+  get isNetworking(): boolean {
+    const { tasks } = this.user
+    return this.browserUse === 'run' || tasks.some((task) => task.kind === 'networking' && isRunning(task))
+  }
+
   /** Throws a 409 when the board is paused or not signed in to. */
   requireBoard(board: Board): void {
     if (this.user.paused.includes(board)) throw refuse(409, 'platform_paused')

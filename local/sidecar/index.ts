@@ -16,6 +16,7 @@ import { linkedinEndpoints } from './linkedin/linkedinEndpoints'
 import { profileTools } from './linkedin/profileTools'
 import { publicationEndpoints } from './linkedin/publicationEndpoints'
 import { ScheduledStart } from './linkedin/ScheduledStart'
+import { networkingEndpoints } from './networking/networkingEndpoints'
 import { ProcessLife } from './processLife'
 import { ReviewQueue } from './runs/ReviewQueue'
 import { runEndpoints } from './runs/runEndpoints'
@@ -62,6 +63,7 @@ accountEndpoints(routes, sidecar, () => {
 })
 taskEndpoints(routes, sidecar, scheduler)
 runEndpoints(routes, sidecar, { scheduler, single, review })
+networkingEndpoints(routes, sidecar)
 boardEndpoints(routes, sidecar, login, install)
 linkedinEndpoints(routes, sidecar)
 answerEndpoints(routes, sidecar)

@@ -120,7 +120,7 @@ export class Scheduler {
     const { params, hh_account_id: accountId } = task.payload
     const work =
       task.kind === 'networking'
-        ? networkingWork(params as NetworkingParams)
+        ? networkingWork(this.#sidecar, params as NetworkingParams)
         : applyWork(this.#sidecar, params as ApplyParams, { accountId })
     const run = new Run(
       work.program,

@@ -55,7 +55,7 @@ export function runEndpoints(
     .on('POST', '/networking/start', async (call) => {
       const params = readBody(call, networkingParams)
       await mayStart('linkedin')
-      single.start(networkingWork(params))
+      single.start(networkingWork(sidecar, params))
       return { ok: true }
     })
     .on('POST', '/run/cancel', () => {

@@ -1,4 +1,4 @@
-import { flag, listOf, oneOf, optional, record, text, whole } from '../../shared/fields'
+import { emptyOr, flag, listOf, oneOf, optional, record, text, whole } from '../../shared/fields'
 import { BOARDS } from '../state/UserState'
 
 /** The bodies of requests that start runs. Like the real sidecar, this one refuses unknown keys. */
@@ -43,7 +43,7 @@ export const networkingParams = {
   mode: oneOf('discover', 'execute'),
   company: optional(text()),
   role: optional(text()),
-  limit: optional(whole(1, 100)),
+  limit: optional(emptyOr(whole(1, 100))),
   sequence: optional(text()),
   vacancy_title: optional(text()),
   vacancy_url: optional(text()),

@@ -1,5 +1,6 @@
 import { saveSnapshot } from '../linkedin/formSnapshots'
 import type { Vacancy } from '../market/Vacancy'
+import { networkingProgram, newNetworkingTally } from '../networking/networkingProgram'
 import type { Sidecar } from '../Sidecar'
 import {
   activeHhAccount,
@@ -9,7 +10,6 @@ import {
   type Tally,
 } from '../state/UserState'
 import { applyProgram, newTally } from './applyProgram'
-import { networkingProgram, newNetworkingTally } from './networkingProgram'
 import type { Program } from './Run'
 
 /** A program with access to its counters. */
@@ -44,10 +44,10 @@ export function applyWork(
   }
 }
 
-export function networkingWork(params: NetworkingParams): Work {
+export function networkingWork({ user }: Sidecar, params: NetworkingParams): Work {
   const tally: NetworkingTally = newNetworkingTally()
   return {
-    program: networkingProgram(params, tally),
+    program: networkingProgram(user.contacts, params, tally),
     stats: () => ({ ...tally }),
     result: (stopReason) => ({ skip_reasons: { ...tally }, stop_reason: stopReason }),
   }

@@ -2,6 +2,7 @@ import { type AnswerHub, emptyHub } from '../linkedin/answerHub'
 import type { StoredDraft } from '../linkedin/drafts'
 import { type OwnProfile, type Refused, sampleProfile } from '../linkedin/ownProfile'
 import type { SkipReason, Vacancy } from '../market/Vacancy'
+import type { Contact } from '../networking/contacts'
 
 export const BOARDS = ['hh', 'linkedin', 'avito'] as const
 export type Board = (typeof BOARDS)[number]
@@ -31,7 +32,10 @@ export interface NetworkingParams {
   mode: 'discover' | 'execute'
   company?: string
   role?: string
-  limit?: number
+  /** How many people to find. The window sends an empty text when its field is empty. */
+  limit?: number | ''
+  sequence?: string
+  vacancy_title?: string
   dry_run?: boolean
 }
 
@@ -60,6 +64,7 @@ export interface NetworkingTally {
   discovered: number
   invites_sent: number
   followups_sent: number
+  bumps_sent: number
   dry_run: number
 }
 
@@ -181,6 +186,8 @@ export interface UserState {
   stopped: Record<string, Vacancy>
   /** The URLs of LinkedIn vacancies whose application was not confirmed. They get no further one automatically. */
   unconfirmed: string[]
+  /** The people of the networking queue, in the order in which they were found. */
+  contacts: Contact[]
   review: Review
   lastResult: Record<string, unknown> | null
   schedule: LinkedInSchedule
@@ -213,6 +220,7 @@ export function newUserState(ownerId: number): UserState {
     unreported: [],
     stopped: {},
     unconfirmed: [],
+    contacts: [],
     review: idleReview(),
     lastResult: null,
     schedule: { enabled: false, time: '10:00', days: [0, 1, 2, 3, 4], params: null },
