@@ -28,7 +28,11 @@ export const routes: RouteRecordRaw[] = [
     component: plannedPage(() => t('Статьи и посты')),
     meta: { section: 'linkedin', wide: true },
   },
-  { path: '/networking', component: plannedPage(() => t('Нетворкинг')), meta: { section: 'linkedin' } },
+  {
+    path: '/networking',
+    component: withChunkTimeout(() => import('@/pages/NetworkingPage.vue')),
+    meta: { section: 'linkedin' },
+  },
   { path: '/funnel', component: plannedPage(() => t('Стадии')), meta: { section: 'funnel', wide: true } },
   {
     path: '/platform',

@@ -71,7 +71,8 @@ export type NetworkingParams =
       mode: 'discover'
       company: string
       role: string
-      limit: number
+      /** Empty while its field is: the sidecar decides then. */
+      limit: number | ''
       sequence: string
       vacancy_title: string
       vacancy_url: string

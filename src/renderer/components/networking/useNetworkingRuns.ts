@@ -1,0 +1,114 @@
+import { computed, onScopeDispose, reactive, ref } from 'vue'
+import { useRoute } from 'vue-router'
+import type { NetworkingParams, SidecarStreamEvent } from '@/lib/SidecarClient'
+import { useRunStore } from '@/stores/run'
+import { EXECUTABLE } from './contactStages'
+import type { NetworkingQueue } from './useNetworkingQueue'
+
+export type NetworkingRuns = ReturnType<typeof useNetworkingRuns>
+
+const ENDED_TASK_STATES = ['completed', 'failed', 'cancelled', 'interrupted', 'needs_attention']
+
+const changesQueue = (event: SidecarStreamEvent) =>
+  event.type === 'task_update'
+    ? event.task?.kind === 'networking' && ENDED_TASK_STATES.includes(event.task.state ?? '')
+    : event.type === 'run_finished' && !event.task_id
+
+/** Starts networking runs: searches for people, and runs that write to them. Reloads the queue after each. */
+export function useNetworkingRuns(queue: NetworkingQueue) {
+  const store = useRunStore()
+  const { query } = useRoute()
+  const textOf = (key: string) => (typeof query[key] === 'string' ? query[key] : '')
+
+  const preset = ref<'cold_recruiter' | 'dream_company'>('cold_recruiter')
+  const company = ref(textOf('company'))
+  const role = ref(textOf('role') || 'Recruiter')
+  const limit = ref<number | null>(10)
+  const dryRun = ref(true)
+  /** The vacancy whose recruiter is wanted, if the page was opened for one. */
+  const vacancyTitle = textOf('vacancy_title')
+  const vacancyUrl = textOf('vacancy_url')
+  const isPostApply = vacancyTitle !== ''
+
+  /** A run without a task occupies the sidecar: a review, or any run of an old sidecar. */
+  const legacyGlobalBusy = computed(() => store.running && !store.hasScheduledTasks)
+  const legacyNetworkingActive = computed(
+    () => store.running && store.runKind === 'networking' && !store.networkingTaskRunning,
+  )
+  const isRunning = computed(() => store.networkingTaskRunning || legacyNetworkingActive.value)
+
+  /** A run is in progress or waits in the queue. */
+  const isPlanned = computed(() => isRunning.value || store.queuedNetworkingTasks.length > 0)
+
+  const canStart = computed(() => !store.starting && !legacyGlobalBusy.value && store.linkedinAvailable)
+  const canDiscover = computed(() => {
+    const needsCompany = preset.value === 'dream_company'
+    return canStart.value && !!(company.value.trim() || (!needsCompany && role.value.trim()))
+  })
+  const hasExecutableWork = computed(() => queue.contacts.some(({ status }) => EXECUTABLE.includes(status)))
+  const canExecute = computed(() => canStart.value && !queue.hasPendingChanges && hasExecutableWork.value)
+
+  async function startRun(params: NetworkingParams): Promise<void> {
+    if (canStart.value) await store.startNetworking(params)
+  }
+
+  async function discover(): Promise<void> {
+    if (!canDiscover.value) return
+    await startRun({
+      mode: 'discover',
+      company: company.value.trim(),
+      role: role.value.trim(),
+      limit: limit.value ?? '',
+      sequence: isPostApply ? 'after_apply' : preset.value,
+      vacancy_title: vacancyTitle,
+      vacancy_url: vacancyUrl,
+    })
+  }
+
+  async function execute(): Promise<void> {
+    if (canExecute.value) await startRun({ mode: 'execute', dry_run: dryRun.value })
+  }
+
+  const result = computed(() => {
+    if (store.hasManagedNetworkingTasks) return store.networkingTaskResult
+    return store.runKind === 'networking' ? store.result : null
+  })
+  /** What a run of an old sidecar, which has no tasks, reports. */
+  const legacyLines = computed(() =>
+    store.runKind === 'networking' && !store.hasManagedNetworkingTasks ? store.logLines : [],
+  )
+
+  let stopListening: (() => void) | undefined
+  let disposed = false
+  void queue.reloadQueue().then(() => {
+    if (disposed) return
+    stopListening = store.onEvent((event) => {
+      if (changesQueue(event)) void queue.reloadQueue()
+    })
+  })
+  onScopeDispose(() => {
+    disposed = true
+    stopListening?.()
+  })
+
+  return reactive({
+    preset,
+    company,
+    role,
+    limit,
+    dryRun,
+    vacancyTitle,
+    isPostApply,
+    legacyGlobalBusy,
+    legacyNetworkingActive,
+    isRunning,
+    isPlanned,
+    canDiscover,
+    hasExecutableWork,
+    canExecute,
+    discover,
+    execute,
+    result,
+    legacyLines,
+  })
+}
