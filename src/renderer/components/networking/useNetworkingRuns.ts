@@ -40,6 +40,17 @@ export function useNetworkingRuns(queue: NetworkingQueue) {
   /** A run is in progress or waits in the queue. */
   const isPlanned = computed(() => isRunning.value || store.queuedNetworkingTasks.length > 0)
 
+  /** The store knows the session as it was when it connected. The user may have signed in since. */
+  const isSessionChecked = ref(false)
+  async function checkSession(): Promise<void> {
+    const client = await store.init()
+    const health = await client?.health().catch(() => null)
+    if (!health || disposed) return
+    store.state.linkedinAvailable = health.linkedin_session === 'saved'
+    isSessionChecked.value = true
+  }
+  const needsSignIn = computed(() => isSessionChecked.value && !store.linkedinAvailable)
+
   const canStart = computed(() => !store.starting && !legacyGlobalBusy.value && store.linkedinAvailable)
   const canDiscover = computed(() => {
     const needsCompany = preset.value === 'dream_company'
@@ -80,6 +91,7 @@ export function useNetworkingRuns(queue: NetworkingQueue) {
 
   let stopListening: (() => void) | undefined
   let disposed = false
+  void checkSession()
   void queue.reloadQueue().then(() => {
     if (disposed) return
     stopListening = store.onEvent((event) => {
@@ -103,6 +115,7 @@ export function useNetworkingRuns(queue: NetworkingQueue) {
     legacyNetworkingActive,
     isRunning,
     isPlanned,
+    needsSignIn,
     canDiscover,
     hasExecutableWork,
     canExecute,
