@@ -322,6 +322,30 @@ it('never repeats an unconfirmed application by itself, until the user has looke
   expect((await sidecar.call('POST', '/linkedin-answers/attempts/reset', reset)).status).toBe(409)
 })
 
+it('takes a decision about a person only at its step, and none while a run may be writing to them', async () => {
+  const sidecar = await start()
+  await pace(sidecar, 500)
+  const networking = { kind: 'networking', platform: 'linkedin' }
+  await finish(sidecar, await create(sidecar, { ...networking, params: { mode: 'discover', limit: 2 } }))
+  const update = (body: object) => sidecar.call('POST', '/networking/contacts/update', body)
+  expect((await update({ id: 1, status: 'followup_confirmed' })).status).toBe(409)
+  expect((await update({ id: 1, status: 'confirmed', note: 'x'.repeat(301) })).status).toBe(422)
+  const confirmed = { id: 1, status: 'confirmed', note: 'Привет' }
+  expect((await update(confirmed)).status).toBe(200)
+  // The window repeats what it believes to be lost.
+  expect((await update(confirmed)).status).toBe(200)
+
+  const { contacts } = (await sidecar.call('GET', '/networking/queue')).body
+  contacts[1].status = 'followup_uncertain'
+  await sidecar.call('POST', '/__control/user', { contacts })
+  await pace(sidecar, 0)
+  const id = await create(sidecar, { ...networking, params: { mode: 'execute', dry_run: true } })
+  const resolve = () => sidecar.call('POST', '/networking/contacts/resolve', { id: 2, outcome: 'not_sent' })
+  expect(await resolve()).toEqual({ status: 409, body: { detail: 'run_active' } })
+  await finish(sidecar, id)
+  expect((await resolve()).body).toEqual({ ok: true, status: 'accepted' })
+})
+
 it('downloads the browser once, also after a download that broke off', async () => {
   const sidecar = await start({ scenario: 'first' })
   const status = async () => (await sidecar.call('GET', '/browser/status')).body as Record<string, unknown>
