@@ -130,6 +130,8 @@ export function useResumeBuilder() {
   }
 
   function applyTurn(turn: InterviewTurn, number = asked.value + 1): void {
+    // The page may have written there meanwhile.
+    error.value = ''
     if (turn.kind === 'draft' && turn.draft) {
       draft.value = turn.draft
       question.value = null
@@ -196,6 +198,7 @@ export function useResumeBuilder() {
       if (!isCurrent()) return false
       if (answer.ok && answer.draft) {
         draft.value = answer.draft
+        error.value = ''
         return true
       }
       draftFieldErrors.value = Object.fromEntries(
@@ -256,6 +259,7 @@ export function useResumeBuilder() {
 
   function follow(): void {
     phase.value = 'publishing'
+    error.value = ''
     recheckPublish()
   }
 
@@ -273,6 +277,7 @@ export function useResumeBuilder() {
     const { status, error_code: code } = answer.run
     if (status === 'published') {
       phase.value = 'done'
+      error.value = ''
       // HH has one more resume now.
       resumesQuery.invalidate()
     } else if (status === 'failed') {
