@@ -112,7 +112,7 @@ export const SHARED_ROUTES: readonly SharedRoute[] = [
   {
     path: '/roast',
     apps: APPS,
-    component: plannedPage(() => t('Прожарка')),
+    component: () => import('@shared/pages/ResumeRoast.vue'),
     meta: { section: 'resume', wide: true },
     metaByApp: { desktop: { section: 'resume' } },
   },

@@ -1,0 +1,192 @@
+import { reactive } from 'vue'
+import {
+  newOperationId,
+  type ResumeSectionKey,
+  type ResumeSections,
+  type RewriteResult,
+  type RoastPreset,
+} from '@shared/api'
+import {
+  type AnalysisScope,
+  type RoastRunData,
+  type RoastRunRecord,
+  updateAnalysis,
+} from '@shared/lib/resumeAnalysisStorage'
+import { changesOf, chosenSections, isSameSelection, proposedJobs, type Ticks } from './planChanges'
+
+export type SourceKind = 'resume' | 'pdf' | 'text'
+
+/** What a review is asked for. */
+export interface RoastOrder {
+  /** Null if a stored review doesn't tell. */
+  sourceKind: SourceKind | null
+  /** The reviewed text, unless it is a resume on HH. */
+  previewSourceText: string | null
+  /** The resume that is reviewed, or to which the edits will go. */
+  resumeUrl: string | null
+  requiredSections: ResumeSectionKey[]
+  modelId: string | null
+  preset: RoastPreset['id']
+}
+
+/** One review of a resume, the edits that it leads to, and what became of them. */
+export interface RoastRun extends RoastOrder {
+  readonly scope: AnalysisScope | null
+  readonly runId: string
+  status: 'streaming' | 'complete'
+  /** The whole review so far. */
+  roastText: string
+  /** The text is still arriving. */
+  isWriting: boolean
+  wasStreamingInterrupted: boolean
+  /** When it was stored, if the page has brought it back. */
+  restoredAtIso: string | null
+  error: string
+
+  /** The proposed edits, as the user has changed them. Null until there are any. */
+  proposed: ResumeSections | null
+  /** The same sections on HH, as far as known. */
+  previous: ResumeSections | null
+  aiComments: string
+  isLoadingProposed: boolean
+  proposedError: string
+  regeneratingSection: 'skills' | 'experience' | null
+  regenerationError: string
+  /** The field for skills as it was typed, from which the list is read. */
+  skillsDraft: string
+  checked: Ticks
+  /** The rows that show what is on HH now. */
+  expandedPrev: Record<string, boolean>
+
+  /** What is being done on HH. */
+  writing: 'apply' | 'undo' | null
+  applyResult: RewriteResult | null
+  /** What the last successful apply has written. */
+  appliedSections: ResumeSections | null
+  /** That was all that is ticked, and nothing has been ticked or unticked since. */
+  appliedUnchanged: boolean
+  undoDone: boolean
+}
+
+export const freshTicks = (): Ticks => ({ title: true, skills: true, about: true, experienceIdx: new Set() })
+
+export function createRun(
+  scope: AnalysisScope | null,
+  order: RoastOrder,
+  runId = newOperationId(),
+): RoastRun {
+  return reactive({
+    ...order,
+    scope,
+    runId,
+    status: 'streaming',
+    roastText: '',
+    isWriting: false,
+    wasStreamingInterrupted: false,
+    restoredAtIso: null,
+    error: '',
+    proposed: null,
+    previous: null,
+    aiComments: '',
+    isLoadingProposed: false,
+    proposedError: '',
+    regeneratingSection: null,
+    regenerationError: '',
+    skillsDraft: '',
+    checked: freshTicks(),
+    expandedPrev: {},
+    writing: null,
+    applyResult: null,
+    appliedSections: null,
+    appliedUnchanged: false,
+    undoDone: false,
+  })
+}
+
+/** Whether edits can be proposed: the server reads a resume on HH by itself, any other text must still be here. */
+export const hasPreviewSource = ({ sourceKind, previewSourceText }: RoastRun): boolean =>
+  sourceKind === 'resume' || (sourceKind !== null && isLongEnough(previewSourceText ?? ''))
+
+const MIN_TEXT_LENGTH = 50
+export const isLongEnough = (text: string): boolean => text.trim().length >= MIN_TEXT_LENGTH
+
+export function showPlan(run: RoastRun, plan: ResumeSections): void {
+  run.proposed = plan
+  run.skillsDraft = plan.skills?.join(', ') ?? ''
+  if (plan.experience) run.checked.experienceIdx = new Set(proposedJobs(plan))
+}
+
+/** What an apply would write to HH. */
+export const selectionOf = ({ proposed, previous, checked }: RoastRun): ResumeSections =>
+  proposed ? chosenSections(changesOf(proposed, previous), checked) : {}
+
+export function recordOf(run: RoastRun): RoastRunData {
+  return {
+    runId: run.runId,
+    resumeUrl: run.resumeUrl ?? '',
+    sourceKind: run.sourceKind,
+    sourceText: run.previewSourceText,
+    requiredSections: run.requiredSections,
+    modelId: run.modelId,
+    preset: run.preset,
+    status: run.status,
+    roastText: run.roastText,
+    proposed: run.proposed,
+    previous: run.previous,
+    comments: run.aiComments,
+    ...(run.isLoadingProposed
+      ? { previewStatus: 'pending' }
+      : run.proposedError
+        ? { previewStatus: 'error', previewError: run.proposedError }
+        : run.proposed && { previewStatus: 'complete' }),
+    // After an undo, HH is as if nothing had been applied.
+    appliedResult: run.undoDone ? null : run.applyResult,
+    appliedSections: run.undoDone ? null : run.appliedSections,
+  }
+}
+
+export function runOf(scope: AnalysisScope, record: RoastRunRecord): RoastRun {
+  const order: RoastOrder = {
+    sourceKind: record.sourceKind ?? null,
+    previewSourceText: record.sourceText ?? null,
+    resumeUrl: record.resumeUrl || null,
+    requiredSections: record.requiredSections ?? [],
+    modelId: record.modelId ?? null,
+    preset: record.preset ?? '',
+  }
+  const run = createRun(scope, order, record.runId)
+  run.status = record.status
+  run.roastText = record.roastText
+  run.previous = record.previous ?? null
+  run.aiComments = record.comments ?? ''
+  run.proposedError = record.previewStatus === 'error' ? (record.previewError ?? '') : ''
+  if (record.proposed) showPlan(run, record.proposed)
+  // The server may have saved other versions since then, so the undo is left to the history.
+  if (record.appliedResult) run.applyResult = { ...record.appliedResult, can_undo: false }
+  run.appliedSections = record.appliedSections ?? null
+  run.appliedUnchanged = isSameSelection(run.appliedSections, selectionOf(run))
+  return run
+}
+
+/** Stores the review as it is now, unless a later one has taken its place. */
+export const saveRun = (run: RoastRun): void => updateAnalysis(run.scope, run.runId, recordOf(run))
+
+const underWay = new Map<string, { run: RoastRun; requests: number }>()
+
+/**
+ * Does something that a review has to wait for. Until it has ended, the window knows the review even when its page is
+ * gone, so whoever returns finds it waiting, and the answer where it belongs.
+ */
+export async function whileUnderWay(run: RoastRun, work: () => Promise<void>): Promise<void> {
+  const entry = underWay.get(run.runId) ?? { run, requests: 0 }
+  underWay.set(run.runId, entry)
+  entry.requests++
+  try {
+    await work()
+  } finally {
+    saveRun(run)
+    if (--entry.requests === 0) underWay.delete(run.runId)
+  }
+}
+
+export const runUnderWay = (runId: string): RoastRun | undefined => underWay.get(runId)?.run

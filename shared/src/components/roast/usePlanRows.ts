@@ -1,0 +1,111 @@
+import { computed, onScopeDispose, ref } from 'vue'
+import type { ResumeSections } from '@shared/api'
+import { t } from '@shared/i18n'
+import type { RoastRun } from './roastRun'
+import { sectionLabel } from './sectionLabel'
+import type { RoastPlan } from './useRoastPlan'
+
+/** A section, or a job by its place in the resume. */
+export type RowKey = 'title' | 'skills' | 'about' | number
+
+export interface PlanRowData {
+  key: RowKey
+  label: string
+  /** Names of the check box and of the editor. */
+  tick: string
+  field: string
+  hint?: string
+  /** What is on HH; null if that isn't known. */
+  before: string | null
+  /** What would be written there. */
+  after: string
+  /** What the editor shows. */
+  text: string
+  /** The editor's least height. One line takes no line breaks. */
+  lines: number
+}
+
+/** After a click that ends an edit, rows move only when the click itself has ended. */
+const AFTER_CLICK_MS = 300
+
+/** The proposed edits as rows. The one that is being edited stays, even when its text happens to equal that on HH. */
+export function usePlanRows(plan: RoastPlan, run: () => RoastRun) {
+  const editing = ref<RowKey | null>(null)
+  let timer: ReturnType<typeof setTimeout> | undefined
+  onScopeDispose(() => clearTimeout(timer))
+
+  function onEditorFocus(key: RowKey): void {
+    clearTimeout(timer)
+    editing.value = key
+  }
+
+  function onEditorBlur({ target }: FocusEvent): void {
+    timer = setTimeout(() => {
+      // When the user looks at another window, the editor still has the focus in this one.
+      if (document.activeElement !== target) editing.value = null
+    }, AFTER_CLICK_MS)
+  }
+
+  const rows = computed(() => {
+    const changes = plan.effectiveProposed ?? {}
+    const { proposed } = run()
+    return (['title', 'skills', 'about'] as const)
+      .filter((key) => changes[key] !== undefined || (editing.value === key && proposed?.[key]))
+      .map((key) => sectionRow(key, run()))
+  })
+
+  const jobRows = computed(() => {
+    const changes = plan.effectiveProposed?.experience ?? []
+    return (run().proposed?.experience ?? []).flatMap((job, index) =>
+      job && (changes[index] || editing.value === index) ? [jobRow(index, run())] : [],
+    )
+  })
+
+  return { rows, jobRows, onEditorFocus, onEditorBlur }
+}
+
+const FIELDS = {
+  title: { tick: () => t('Применить заголовок'), field: () => t('Новый заголовок'), lines: 1 },
+  skills: { tick: () => t('Применить навыки'), field: () => t('Новые навыки'), lines: 3 },
+  about: { tick: () => t('Применить раздел О себе'), field: () => t('Новый текст О себе'), lines: 6 },
+}
+
+const asText = (value: ResumeSections['title' | 'skills' | 'about']): string | null =>
+  Array.isArray(value) ? value.join(', ') : (value ?? null)
+
+function sectionRow(key: keyof typeof FIELDS, { proposed, previous, skillsDraft }: RoastRun): PlanRowData {
+  const { tick, field, lines } = FIELDS[key]
+  const after = asText(proposed?.[key]) ?? ''
+  const row = {
+    key,
+    tick: tick(),
+    field: field(),
+    lines,
+    before: asText(previous?.[key]),
+    after,
+    text: after,
+  }
+  if (key !== 'skills') return { ...row, label: sectionLabel(key) }
+  return {
+    ...row,
+    label: t('Навыки ({p0})', { p0: proposed?.skills?.length ?? 0 }),
+    hint: t('Разделяй навыки запятыми или переносами строк.'),
+    text: skillsDraft,
+  }
+}
+
+function jobRow(index: number, { proposed, previous }: RoastRun): PlanRowData {
+  const number = { p0: index + 1 }
+  const after = proposed?.experience?.[index]?.description ?? ''
+  const before = previous?.experience?.[index]
+  return {
+    key: index,
+    label: t('Место №{p0}', number),
+    tick: t('Применить место работы №{p0}', number),
+    field: t('Новое описание места работы №{p0}', number),
+    before: before ? (before.description ?? '') : null,
+    after,
+    text: after,
+    lines: 4,
+  }
+}

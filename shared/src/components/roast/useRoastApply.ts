@@ -1,0 +1,130 @@
+import { computed, reactive } from 'vue'
+import { api, ApiError, type ResumeSections, type RewriteResult } from '@shared/api'
+import { t } from '@shared/i18n'
+import { apiErrorCode } from '@shared/lib/apiErrors'
+import { isAnswerLost } from '@shared/lib/isAnswerLost'
+import { isAnalysisScopeActive } from '@shared/lib/resumeAnalysisStorage'
+import { isRecord } from '@shared/utils/isRecord'
+import { plainCopy } from '@shared/utils/plainCopy'
+import { changesOf, countSections, isSameSelection, SECTION_KEYS } from './planChanges'
+import { formatRoastError } from './roastErrors'
+import { hasPreviewSource, type RoastRun, selectionOf, whileUnderWay } from './roastRun'
+import type { RoastState } from './roastState'
+import type { RoastPlan } from './useRoastPlan'
+
+/** Writes the ticked edits to the resume on HH, and takes the last ones back. */
+export function useRoastApply(page: RoastState, plan: RoastPlan, canReadHh: () => boolean) {
+  const alreadyApplied = computed(() => {
+    const { run } = page
+    return Boolean(run?.applyResult?.ok && run.appliedUnchanged && !run.undoDone)
+  })
+  const applyBlocked = computed(
+    () => !page.run || !hasPreviewSource(page.run) || !canReadHh() || !page.selectedResume,
+  )
+
+  /** The review on screen, if HH may be changed now. */
+  function freeRun(): RoastRun | null {
+    const { run } = page
+    return run && isAnalysisScopeActive(run.scope) && !run.writing && !run.regeneratingSection ? run : null
+  }
+
+  async function applySelected(): Promise<void> {
+    const run = freeRun()
+    if (!run || applyBlocked.value || alreadyApplied.value || plan.selectedCount === 0) return
+    plan.flushEditedProposed()
+    run.writing = 'apply'
+    run.error = ''
+    const sections = plainCopy(selectionOf(run))
+    await whileUnderWay(run, async () => {
+      try {
+        const answer = await api.rewriteApply(sections, run.modelId, run.resumeUrl)
+        if (answer.ok || !answer.error) show(run, answer, sections)
+        else run.error = t(answer.error)
+      } catch (failure) {
+        const found = isAnswerLost(failure) && (await findApplied(run, sections))
+        if (found) show(run, found, sections)
+        else run.error = formatRoastError(failure, t('Ошибка применения'))
+      }
+      run.writing = null
+    })
+  }
+
+  function show(run: RoastRun, { ok = false, ...rest }: RewriteResult, sections: ResumeSections): void {
+    const { message = '', applied_sections = [], can_undo = false, snapshot_id = null } = rest
+    run.applyResult = { ok, message, applied_sections, can_undo, snapshot_id }
+    run.appliedSections = ok ? sections : null
+    // The user may have gone on editing and ticking.
+    run.appliedUnchanged = ok && isSameSelection(sections, selectionOf(run))
+    run.undoDone = false
+  }
+
+  /** No answer came, but HH may have the edits: returns the result if it has. Applied twice, they couldn't be undone. */
+  async function findApplied(run: RoastRun, sections: ResumeSections): Promise<RewriteResult | null> {
+    try {
+      const keys = SECTION_KEYS.filter((key) => sections[key])
+      const { previous } = await api.rewritePreviewPrevious(keys, run.resumeUrl)
+      if (!previous || countSections(changesOf(sections, previous)) > 0) return null
+      const { can_undo, snapshot_id } = await api.resumeUndoStatus()
+      return { ok: true, applied_sections: keys, can_undo, snapshot_id }
+    } catch {
+      return null
+    }
+  }
+
+  async function undoLast(): Promise<void> {
+    const run = freeRun()
+    const result = run?.applyResult
+    if (!run || !result?.can_undo) return
+    run.writing = 'undo'
+    run.error = ''
+    await whileUnderWay(run, async () => {
+      try {
+        const { ok, error } = await api.resumeUndo(result.snapshot_id)
+        if (ok) {
+          run.undoDone = true
+          result.can_undo = false
+        } else if (error) run.error = t(error)
+      } catch (failure) {
+        await explainFailedUndo(run, result, failure)
+      }
+      run.writing = null
+    })
+  }
+
+  async function explainFailedUndo(run: RoastRun, result: RewriteResult, failure: unknown): Promise<void> {
+    const body = failure instanceof ApiError && isRecord(failure.body) ? failure.body : {}
+    const said = typeof body.message === 'string' && body.message ? t(body.message) : ''
+    switch (apiErrorCode(failure)) {
+      case 'snapshot_mismatch':
+        run.error = said || t('Это изменение уже откачено — проверь резюме на HH.')
+        forgetResult(run)
+        return
+      case 'undo_in_progress':
+        run.error = said || t('Откат уже выполняется — дождись результата.')
+        return
+    }
+    run.error = formatRoastError(failure, t('Ошибка отката'))
+    if (isAnswerLost(failure)) await reconcileUndoAfterFailure(run, result)
+  }
+
+  /** Finds out whether an undo has taken place whose answer didn't arrive. */
+  async function reconcileUndoAfterFailure(run: RoastRun, result: RewriteResult): Promise<void> {
+    const status = await api.resumeUndoStatus().catch(() => null)
+    if (!status) {
+      result.can_undo = false
+      return
+    }
+    if (status.can_undo && result.snapshot_id && status.snapshot_id === result.snapshot_id) return
+    run.error = t('Связь оборвалась, но откат, похоже, прошёл — проверь резюме на HH.')
+    forgetResult(run)
+  }
+
+  /** HH no longer has what was applied, so the page must not say so. */
+  function forgetResult(run: RoastRun): void {
+    run.applyResult = run.appliedSections = null
+  }
+
+  return reactive({ alreadyApplied, applyBlocked, applySelected, undoLast })
+}
+
+export type RoastApply = ReturnType<typeof useRoastApply>

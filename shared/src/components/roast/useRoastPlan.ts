@@ -1,0 +1,205 @@
+import { computed, onScopeDispose, reactive } from 'vue'
+import { api, type ResumeSectionKey, type ResumeSections } from '@shared/api'
+import { t } from '@shared/i18n'
+import { isAnalysisScopeActive } from '@shared/lib/resumeAnalysisStorage'
+import { plainCopy } from '@shared/utils/plainCopy'
+import { changesOf, countSections, proposedJobs, SECTION_KEYS, skillsIn } from './planChanges'
+import { formatRoastError, previewErrorText } from './roastErrors'
+import { hasPreviewSource, type RoastRun, saveRun, selectionOf, showPlan, whileUnderWay } from './roastRun'
+import type { RoastState } from './roastState'
+
+const EDIT_PERSIST_DELAY_MS = 400
+
+/** The edits that an AI proposes after a review. The user changes them, ticks some, and can ask for others. */
+export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
+  const effectiveProposed = computed(() =>
+    page.run?.proposed ? changesOf(page.run.proposed, page.run.previous) : null,
+  )
+
+  /** Asks for the proposals. The caller makes sure that no such request is under way. */
+  async function requestPreview(run = page.run): Promise<void> {
+    if (!run || run.isLoadingProposed || !isAnalysisScopeActive(run.scope)) return
+    if (!hasPreviewSource(run)) {
+      run.proposedError = t('Для подготовки правок выбери документ и запусти новый разбор.')
+      return
+    }
+    run.proposedError = ''
+    run.isLoadingProposed = true
+    saveRun(run)
+    await whileUnderWay(run, async () => {
+      const { previewSourceText, modelId, resumeUrl, requiredSections } = run
+      try {
+        const plan = await api.rewritePreview(previewSourceText, modelId, resumeUrl, requiredSections)
+        if (plan.ok) {
+          run.previous = plan.previous ?? null
+          run.aiComments = plan.comments ?? ''
+          showPlan(run, plan.proposed ?? {})
+        } else {
+          run.proposedError = previewErrorText(plan.error, t('Не удалось получить план изменений'))
+        }
+      } catch (failure) {
+        run.proposedError = formatRoastError(failure, t('Ошибка генерации плана'))
+      }
+      run.isLoadingProposed = false
+    })
+    await fetchPrevious(run)
+  }
+
+  /** Reads what HH has now in the sections for which there are proposals. */
+  async function fetchPrevious(run: RoastRun): Promise<void> {
+    const keys = SECTION_KEYS.filter((key) => run.proposed?.[key])
+    if (keys.length === 0 || !run.resumeUrl || !canReadHh() || !isAnalysisScopeActive(run.scope)) return
+    await whileUnderWay(run, async () => {
+      // Without an answer the page keeps what it had.
+      const answer = await api.rewritePreviewPrevious(keys, run.resumeUrl).catch(() => null)
+      if (answer?.ok && answer.previous) run.previous = { ...run.previous, ...answer.previous }
+    })
+  }
+
+  async function regenerateSection(section: 'skills' | 'experience'): Promise<void> {
+    const { run } = page
+    if (!run || run.regeneratingSection || run.isLoadingProposed || run.writing) return
+    if (!isAnalysisScopeActive(run.scope) || !hasPreviewSource(run)) return
+    run.regeneratingSection = section
+    run.regenerationError = run.error = ''
+    const asked = plainCopy({ proposed: run.proposed ?? {}, skillsDraft: run.skillsDraft })
+    await whileUnderWay(run, async () => {
+      const { previewSourceText, modelId, resumeUrl } = run
+      try {
+        const { ok, proposed, comments, error } = await api.rewritePreview(
+          previewSourceText,
+          modelId,
+          resumeUrl,
+          [section],
+        )
+        if (ok && proposed?.[section]) {
+          if (section === 'skills') takeSkills(run, proposed, asked.skillsDraft)
+          else takeExperience(run, proposed, asked.proposed)
+          forgetApplied(run)
+          run.aiComments = comments || run.aiComments
+        } else {
+          run.regenerationError = previewErrorText(
+            error,
+            t('AI не подготовил этот раздел. Попробуй ещё раз.'),
+          )
+        }
+      } catch (failure) {
+        run.regenerationError = formatRoastError(failure, t('Не удалось пересоздать раздел'))
+      }
+      run.regeneratingSection = null
+    })
+    await fetchPrevious(run)
+  }
+
+  const keptEdits = () => t('Пока AI писал, ты изменил этот раздел. Твой текст остался.')
+
+  function takeSkills(run: RoastRun, { skills }: ResumeSections, asked: string): void {
+    if (run.skillsDraft !== asked) {
+      run.regenerationError = keptEdits()
+      return
+    }
+    run.proposed = { ...run.proposed, skills: skills ?? [] }
+    run.skillsDraft = skills?.join(', ') ?? ''
+    run.checked.skills = true
+  }
+
+  /** Jobs that were edited since the AI was asked keep their text. */
+  function takeExperience(run: RoastRun, { experience }: ResumeSections, asked: ResumeSections): void {
+    const now = run.proposed?.experience ?? []
+    const isEdited = (index: number) => now[index]?.description !== asked.experience?.[index]?.description
+    const jobs = Array.from({ length: Math.max(now.length, experience?.length ?? 0) }, (_, index) =>
+      isEdited(index) ? (now[index] ?? null) : (experience?.[index] ?? null),
+    )
+    if (now.some((_, index) => isEdited(index))) run.regenerationError = keptEdits()
+    run.proposed = { ...run.proposed, experience: jobs }
+    run.checked.experienceIdx = new Set(proposedJobs(run.proposed))
+  }
+
+  /** What was applied is no longer what the page shows. */
+  function forgetApplied(run: RoastRun): void {
+    run.applyResult = run.appliedSections = null
+    run.undoDone = false
+  }
+
+  let edited: RoastRun | null = null
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  function flushEditedProposed(): void {
+    clearTimeout(timer)
+    if (edited) saveRun(edited)
+    edited = null
+  }
+
+  function edit(change: ResumeSections): void {
+    const { run } = page
+    if (!run?.proposed) return
+    run.proposed = { ...run.proposed, ...change }
+    forgetApplied(run)
+    edited = run
+    clearTimeout(timer)
+    timer = setTimeout(flushEditedProposed, EDIT_PERSIST_DELAY_MS)
+  }
+
+  const editTextSection = (key: 'title' | 'about', text: string) => edit({ [key]: text })
+
+  function editSkills(text: string): void {
+    if (!page.run?.proposed) return
+    page.run.skillsDraft = text
+    edit({ skills: skillsIn(text) })
+  }
+
+  function editExperience(index: number, description: string): void {
+    const jobs = page.run?.proposed?.experience
+    if (jobs) edit({ experience: jobs.with(index, { description }) })
+  }
+
+  function toggle(key: Exclude<ResumeSectionKey, 'experience'> | number, on: boolean): void {
+    const { run } = page
+    if (!run) return
+    run.appliedUnchanged = false
+    if (typeof key === 'string') run.checked[key] = on
+    else if (on) run.checked.experienceIdx.add(key)
+    else run.checked.experienceIdx.delete(key)
+  }
+
+  function showOld(row: string, open: boolean): void {
+    if (page.run) page.run.expandedPrev[row] = open
+  }
+
+  /** Names the resume that gets the edits, for a review of some other text. */
+  async function chooseTarget(url: string | null): Promise<void> {
+    const { run } = page
+    if (!run) return
+    run.resumeUrl = url
+    run.previous = null
+    run.appliedUnchanged = false
+    saveRun(run)
+    await fetchPrevious(run)
+  }
+
+  // Closing the window leaves no time for the timer.
+  const onHidden = () => document.hidden && flushEditedProposed()
+  document.addEventListener('visibilitychange', onHidden)
+  window.addEventListener('pagehide', flushEditedProposed)
+  onScopeDispose(() => {
+    document.removeEventListener('visibilitychange', onHidden)
+    window.removeEventListener('pagehide', flushEditedProposed)
+    flushEditedProposed()
+  })
+
+  return reactive({
+    effectiveProposed,
+    selectedCount: computed(() => (page.run ? countSections(selectionOf(page.run)) : 0)),
+    requestPreview,
+    regenerateSection,
+    editTextSection,
+    editSkills,
+    editExperience,
+    toggle,
+    showOld,
+    chooseTarget,
+    flushEditedProposed,
+  })
+}
+
+export type RoastPlan = ReturnType<typeof useRoastPlan>

@@ -1,0 +1,73 @@
+import { reactive, readonly, ref } from 'vue'
+import { api, type UserSettings } from '@shared/api'
+import { useFlash } from '@shared/composables/useFlash'
+import { useLatest } from '@shared/composables/useLatest'
+import { t } from '@shared/i18n'
+import { isAnalysisScopeActive } from '@shared/lib/resumeAnalysisStorage'
+import { settingsQuery } from '@shared/lib/serverQueries'
+import { hasPromptChanged, roastDrafts } from './roastDrafts'
+import type { RoastState } from './roastState'
+
+/** Longer ones can only come from the settings. */
+export const PROMPT_MAX = 500
+const SAVED_MS = 3500
+
+/** The user's own instructions for reviews. */
+export function useRoastPrompt(page: RoastState) {
+  const latest = useLatest()
+  const promptSaving = ref(false)
+  const promptError = ref('')
+  const promptSaved = useFlash(SAVED_MS)
+
+  /** Shows what the server has, unless the user has typed something else. */
+  function takeSettings(settings: UserSettings | null): void {
+    if (!settings) return
+    const stored = settings.roast_prompt ?? ''
+    if (!hasPromptChanged()) roastDrafts.customPrompt = stored
+    roastDrafts.savedPrompt = stored
+  }
+
+  /** Returns whether the server now has the prompt. */
+  async function persistCustomPrompt(): Promise<boolean> {
+    const { scope } = page
+    try {
+      // The field of a prompt that was never read is empty: saved like this, it would erase the stored one.
+      if (roastDrafts.savedPrompt === null) {
+        const settings = await settingsQuery.ensure()
+        if (!isAnalysisScopeActive(scope)) return false
+        takeSettings(settings)
+        if (!hasPromptChanged()) return true
+      }
+      const prompt = roastDrafts.customPrompt
+      const { ok } = await api.updateSettings({ roast_prompt: prompt })
+      if (ok === false) return false
+      if (isAnalysisScopeActive(scope)) roastDrafts.savedPrompt = prompt
+      return true
+    } catch {
+      return false
+    }
+  }
+
+  async function saveCustomPrompt(): Promise<void> {
+    if (promptSaving.value || !isAnalysisScopeActive(page.scope)) return
+    const isCurrent = latest.begin()
+    promptSaving.value = true
+    promptError.value = ''
+    const saved = await persistCustomPrompt()
+    promptSaving.value = false
+    if (!isCurrent()) return
+    if (saved) promptSaved.start()
+    else promptError.value = t('Не удалось сохранить промпт. Проверь соединение и попробуй ещё раз.')
+  }
+
+  return reactive({
+    promptSaving: readonly(promptSaving),
+    promptSaved: promptSaved.on,
+    promptError,
+    takeSettings,
+    persistCustomPrompt,
+    saveCustomPrompt,
+  })
+}
+
+export type RoastPrompt = ReturnType<typeof useRoastPrompt>

@@ -1,0 +1,145 @@
+import { computed, onMounted, onScopeDispose, reactive, readonly, ref } from 'vue'
+import { api, type DashboardSession } from '@shared/api'
+import { useLatest } from '@shared/composables/useLatest'
+import { t } from '@shared/i18n'
+import {
+  analysisSessionVersion,
+  createAnalysisScope,
+  isAnalysisScopeActive,
+  loadAnalysis,
+} from '@shared/lib/resumeAnalysisStorage'
+import { normalizeSelectedResume, resumeId } from '@shared/lib/resumeSelection'
+import { loadRoastResume, saveRoastResume } from '@shared/lib/roastResumeChoice'
+import { dashboardQuery, settingsQuery } from '@shared/lib/serverQueries'
+import { onServerStateEvent } from '@shared/lib/serverStateBus'
+import { hasPreviewSource, runOf, runUnderWay } from './roastRun'
+import type { RoastState } from './roastState'
+import type { RoastPlan } from './useRoastPlan'
+import type { RoastPrompt } from './useRoastPrompt'
+import type { RoastReview } from './useRoastReview'
+
+const isSameResume = (one: string | null, other: string | null) =>
+  resumeId(one ?? '') === resumeId(other ?? '')
+
+/** What the page knows of the user's HH account. */
+export function useRoastAccount() {
+  /** Undefined until the server has told, null without an account. */
+  const session = ref<DashboardSession | null>()
+  const dashLoadFailed = ref(false)
+  return reactive({
+    session,
+    dashLoadFailed,
+    noHhSession: computed(() => session.value === null),
+    hhSessionInvalid: computed(() => session.value?.is_valid === false),
+    /** Nothing is known against it. */
+    isUsable: computed(
+      () => session.value !== null && session.value?.is_valid !== false && !dashLoadFailed.value,
+    ),
+  })
+}
+
+export type RoastAccount = ReturnType<typeof useRoastAccount>
+
+interface Parts {
+  account: RoastAccount
+  prompt: RoastPrompt
+  plan: RoastPlan
+  /** Called when everything on screen belongs to somebody else. */
+  forget: RoastReview['forget']
+}
+
+/** Finds out whose page it is, fills in their settings, and brings back their last review. */
+export function useRoastRestore(
+  page: RoastState,
+  restoringAnalysis: { value: boolean },
+  { account, prompt, plan, forget }: Parts,
+) {
+  const latest = useLatest()
+  const dashRetrying = ref(false)
+
+  async function restoreInitialAnalysis(): Promise<void> {
+    const isCurrent = latest.begin()
+    const version = analysisSessionVersion()
+    const none = () => null
+    const [presets, settings, dashboard, me] = await Promise.all([
+      api.getRoastPresets().catch(none),
+      settingsQuery.ensure().catch(none),
+      dashboardQuery.ensure().catch(none),
+      api.authMe().catch(none),
+    ])
+    if (!isCurrent() || version !== analysisSessionVersion()) return
+    if (presets?.presets?.length) {
+      page.presets = presets.presets
+      page.selectedPreset = presets.default ?? presets.presets[0]?.id ?? page.selectedPreset
+    }
+    prompt.takeSettings(settings)
+    account.dashLoadFailed = !dashboard
+    account.session = dashboard ? (dashboard.hh_session ?? null) : undefined
+    if (!dashboard) return
+    page.scope = createAnalysisScope(me?.user_id, account.session?.id ?? null)
+    if (page.selectedResume) saveRoastResume(page.scope, page.selectedResume)
+    else {
+      page.selectedResume =
+        loadRoastResume(page.scope) ?? normalizeSelectedResume(settings?.selected_resume_url)
+    }
+    bringBack()
+  }
+
+  function bringBack(): void {
+    const { scope } = page
+    const record = loadAnalysis(scope)
+    if (!record || !isAnalysisScopeActive(scope) || page.run) return
+    page.selectedModel = record.modelId ?? page.selectedModel
+    page.selectedPreset = record.preset || page.selectedPreset
+    const isOfChosenResume = isSameResume(page.selectedResume, record.resumeUrl)
+    if (page.selectedResume && !isOfChosenResume) return
+
+    const run = runUnderWay(record.runId) ?? runOf(scope, record)
+    page.requiredSections = [...run.requiredSections]
+    page.run = run
+    if (run.status === 'streaming') {
+      run.wasStreamingInterrupted = true
+      return
+    }
+    run.restoredAtIso = new Date(record.timestamp).toISOString()
+    if (run.proposed || run.applyResult || !isOfChosenResume || !hasPreviewSource(run)) return
+    if (record.previewStatus !== 'error') void plan.requestPreview(run)
+    else run.proposedError ||= t('Не удалось получить план изменений. Попробуй ещё раз.')
+  }
+
+  async function enter(): Promise<void> {
+    restoringAnalysis.value = true
+    const version = analysisSessionVersion()
+    await restoreInitialAnalysis()
+    if (version === analysisSessionVersion()) restoringAnalysis.value = false
+  }
+
+  async function retryDashboard(): Promise<void> {
+    if (dashRetrying.value) return
+    dashRetrying.value = true
+    await restoreInitialAnalysis()
+    dashRetrying.value = false
+  }
+
+  function onResumePicked(url: string | null): void {
+    page.selectedResume = url
+    saveRoastResume(page.scope, url)
+  }
+
+  onMounted(enter)
+  onScopeDispose(
+    onServerStateEvent((event) => {
+      if (event !== 'session-reset' && event !== 'hh-session-switched') return
+      forget()
+      page.scope = null
+      page.selectedResume = null
+      account.session = undefined
+      if (event === 'hh-session-switched') void enter()
+      else restoringAnalysis.value = false
+    }),
+  )
+
+  return reactive({ dashRetrying: readonly(dashRetrying), retryDashboard, onResumePicked })
+}
+
+export type RoastRestore = ReturnType<typeof useRoastRestore>

@@ -1,0 +1,230 @@
+import { onScopeDispose, reactive, readonly, ref } from 'vue'
+import { api, MAX_UPLOAD_BYTES, PAYLOAD_TOO_LARGE_MESSAGE } from '@shared/api'
+import { useLatest } from '@shared/composables/useLatest'
+import { useToast } from '@shared/composables/useToast'
+import { t } from '@shared/i18n'
+import {
+  clearAnalysis,
+  isAnalysisScopeActive,
+  saveAnalysis,
+  saveAnalysisThrottled,
+} from '@shared/lib/resumeAnalysisStorage'
+import { readReviewStream, type ReviewEvent } from './readReviewStream'
+import { hasPromptChanged, roastDrafts } from './roastDrafts'
+import { formatRoastError, roastErrorText } from './roastErrors'
+import {
+  createRun,
+  hasPreviewSource,
+  isLongEnough,
+  recordOf,
+  type RoastRun,
+  saveRun,
+  type SourceKind,
+} from './roastRun'
+import type { RoastState } from './roastState'
+import type { RoastPlan } from './useRoastPlan'
+import type { RoastPrompt } from './useRoastPrompt'
+
+interface Source {
+  kind: SourceKind
+  /** The text to be reviewed, if it isn't a resume on HH. */
+  text?: string | null
+  file?: File
+}
+
+/** Has a resume reviewed, and shows the review while it is being written. */
+export function useRoastReview(
+  page: RoastState,
+  prompt: RoastPrompt,
+  plan: RoastPlan,
+  isRestoring: () => boolean,
+) {
+  const latest = useLatest()
+  const toast = useToast()
+  /** From the save of a changed prompt to the end of the review. */
+  const isStreaming = ref(false)
+  /** The former review, which comes back if the new one never begins. */
+  let kept: RoastRun | null = null
+  let request: AbortController | undefined
+
+  function tell(error: string): void {
+    if (page.run) page.run.error = error
+    else page.error = error
+  }
+
+  async function runAnalysis(source: Source, isRetry = false): Promise<void> {
+    if (isStreaming.value || isRestoring()) return
+    tell('')
+    if (!isAnalysisScopeActive(page.scope)) {
+      tell(t('Не удалось подтвердить аккаунт. Обнови страницу и попробуй снова.'))
+      return
+    }
+    const isCurrent = latest.begin()
+    isStreaming.value = true
+    const isSaved = !hasPromptChanged() || (await prompt.persistCustomPrompt())
+    if (!isCurrent()) return
+    if (isSaved) await review(startRun(source, isRetry), source.file, isRetry, isCurrent)
+    else {
+      tell(
+        t('Не удалось сохранить свой промпт — прожарка не запущена. Проверь соединение и попробуй ещё раз.'),
+      )
+    }
+    if (isCurrent()) isStreaming.value = false
+  }
+
+  function startRun({ kind, text = null }: Source, isRetry: boolean): RoastRun {
+    plan.flushEditedProposed()
+    const before = page.run
+    const run = createRun(page.scope, {
+      sourceKind: kind,
+      previewSourceText: text,
+      resumeUrl: page.selectedResume,
+      requiredSections: [...page.requiredSections],
+      modelId: page.selectedModel,
+      preset: page.selectedPreset,
+    })
+    if (isRetry && before) {
+      const { experienceIdx, ...ticks } = before.checked
+      run.checked = { ...ticks, experienceIdx: new Set(experienceIdx) }
+      run.expandedPrev = { ...before.expandedPrev }
+    }
+    run.isWriting = true
+    kept = before?.roastText ? before : null
+    if (!kept) saveAnalysis(run.scope, recordOf(run))
+    page.error = ''
+    page.run = run
+    page.activeTab = 'review'
+    return run
+  }
+
+  async function review(
+    run: RoastRun,
+    file: File | undefined,
+    isRetry: boolean,
+    isCurrent: () => boolean,
+  ): Promise<void> {
+    const { previewSourceText: text, modelId, preset, resumeUrl } = run
+    request = new AbortController()
+    const { signal } = request
+    try {
+      const answer = file
+        ? await api.roastUploadPdf(file, modelId, preset, null, signal)
+        : await api.roastResume(text, modelId, preset, isRetry, resumeUrl, null, signal)
+      const end = await readReviewStream(answer, (event) => {
+        if (isCurrent()) take(run, event)
+      })
+      if (!isCurrent()) return
+      if (typeof end === 'object') giveUp(roastErrorText(end.error))
+      else if (!run.roastText.trim()) {
+        giveUp(
+          end === 'complete'
+            ? t('Разбор не содержит ответа. Попробуй ещё раз.')
+            : t('Разбор прервался. Попробуй ещё раз.'),
+        )
+      } else if (end === 'complete') finish(run)
+      else interrupt(run)
+    } catch (failure) {
+      if (!isCurrent()) return
+      const error = formatRoastError(failure, t('Ошибка загрузки'))
+      if (run.roastText) interrupt(run, error)
+      else giveUp(error)
+    }
+  }
+
+  function take(run: RoastRun, { text, source }: ReviewEvent): void {
+    if (run.sourceKind === 'pdf' && source?.kind === 'pdf' && typeof source.text === 'string') {
+      run.previewSourceText = source.text
+    }
+    if (typeof text !== 'string' || !text) return
+    run.roastText = text
+    if (run.sourceKind === 'text') roastDrafts.reviewedText = run.previewSourceText ?? ''
+    if (kept) saveAnalysis(run.scope, recordOf(run))
+    else saveAnalysisThrottled(run.scope, recordOf(run))
+    kept = null
+  }
+
+  function finish(run: RoastRun): void {
+    run.isWriting = false
+    run.status = 'complete'
+    saveRun(run)
+    toast.success(t('Прожарка готова'))
+    void plan.requestPreview(run)
+  }
+
+  /** Keeps the part that has arrived. */
+  function interrupt(run: RoastRun, error = ''): void {
+    run.isWriting = false
+    run.wasStreamingInterrupted = true
+    run.error = error
+    saveRun(run)
+  }
+
+  /** There is no new review: shows the former one, or the choice of a resume. */
+  function giveUp(error: string): void {
+    page.run = kept
+    kept = null
+    tell(error)
+  }
+
+  const analyzeResume = () => runAnalysis({ kind: 'resume' })
+
+  /** Reviews the same document anew. */
+  function analyzeAgain(isRetry = false): Promise<void> | void {
+    const { run } = page
+    if (!run?.sourceKind || !hasPreviewSource(run)) return restart()
+    return runAnalysis({ kind: run.sourceKind, text: run.previewSourceText }, isRetry)
+  }
+
+  async function roastFromText(): Promise<void> {
+    const text = roastDrafts.resumeText
+    if (!isLongEnough(text) || isStreaming.value) return
+    await runAnalysis({ kind: 'text', text })
+  }
+
+  function onFileSelected(event: Event): void {
+    const input = event.target as HTMLInputElement
+    const file = input.files?.[0]
+    // So that the same file can be chosen again.
+    input.value = ''
+    if (!file) return
+    if (file.type !== 'application/pdf' && !/\.pdf$/i.test(file.name)) {
+      page.error = t('Нужен файл PDF. Сохрани резюме в PDF и загрузи снова.')
+    } else if (file.size > MAX_UPLOAD_BYTES) page.error = t(PAYLOAD_TOO_LARGE_MESSAGE)
+    else void runAnalysis({ kind: 'pdf', file })
+  }
+
+  /** Back to the choice of what to review. */
+  function restart(): void {
+    clearAnalysis(page.scope)
+    page.showManualInput = false
+    forget()
+  }
+
+  /** Leaves nothing of a review on screen. A stream under way is read on, unheeded. */
+  function forget(): void {
+    latest.cancel()
+    isStreaming.value = false
+    kept = null
+    page.run = null
+    page.error = ''
+    page.activeTab = 'review'
+  }
+
+  onScopeDispose(() => {
+    // The last words may have come too soon after the ones that were stored.
+    if (page.run?.isWriting) saveRun(page.run)
+    request?.abort()
+  })
+
+  return reactive({
+    isStreaming: readonly(isStreaming),
+    analyzeResume,
+    analyzeAgain,
+    roastFromText,
+    onFileSelected,
+    restart,
+    forget,
+  })
+}
+
+export type RoastReview = ReturnType<typeof useRoastReview>
