@@ -108,8 +108,8 @@ export const QUESTIONS = [
 /** How often employers answer in each way, out of a thousand applications. Nobody has answered the others yet. */
 export const ANSWERS: [Outcome, number][] = [
   ['offer', 2],
-  ['interview', 8],
-  ['invited', 22],
+  ['interview', 5],
+  ['invited', 10],
   ['declined', 160],
   ['viewed', 290],
 ]

@@ -56,6 +56,6 @@ export function feedbackOn(answer: string) {
     improvements: improvements.filter((line) => line !== false),
     better_answer: isLong(answer)
       ? null
-      : `${answer.replace(/[.!\s]+$/, '')}. Я начал с данных за последний квартал, нашёл, где теряются люди, и предложил одно изменение. Через месяц показатель вырос с 61 до 68 %.`,
+      : `${answer.replace(/[.!\s]+$/, '')}. По данным за квартал стало видно, где мы теряем людей. Хватило одного изменения: за месяц показатель вырос с 61 до 68 %.`,
   }
 }

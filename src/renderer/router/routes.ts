@@ -33,7 +33,11 @@ export const routes: RouteRecordRaw[] = [
     component: withChunkTimeout(() => import('@/pages/NetworkingPage.vue')),
     meta: { section: 'linkedin' },
   },
-  { path: '/funnel', component: plannedPage(() => t('Стадии')), meta: { section: 'funnel', wide: true } },
+  {
+    path: '/funnel',
+    component: withChunkTimeout(() => import('@/pages/FunnelPage.vue')),
+    meta: { section: 'funnel', wide: true },
+  },
   {
     path: '/platform',
     component: withChunkTimeout(() => import('@/pages/ServerRunPage.vue')),

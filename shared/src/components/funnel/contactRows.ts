@@ -1,0 +1,23 @@
+import type { CrmContact } from '@shared/api'
+import { DAY_MS } from './funnelStages'
+
+interface ContactRow {
+  contact: CrmContact
+  /** The recruiter accepted the invitation and expects a message, for so many days. */
+  waits: { days: number } | null
+}
+
+/** Those who wait for a message come first, the longest wait before the others. */
+export function contactRows(contacts: readonly CrmContact[], now: number): ContactRow[] {
+  const since = (contact: CrmContact) =>
+    Date.parse(contact.status_changed_at ?? contact.updated_at ?? contact.created_at ?? '')
+  const waiting = contacts
+    .filter(({ status }) => status === 'accepted')
+    .sort((one, other) => (since(one) || 0) - (since(other) || 0))
+    .map((contact) => ({
+      contact,
+      waits: { days: Math.max(0, Math.floor((now - since(contact)) / DAY_MS)) || 0 },
+    }))
+  const others = contacts.filter(({ status }) => status !== 'accepted')
+  return [...waiting, ...others.map((contact) => ({ contact, waits: null }))]
+}

@@ -1,0 +1,73 @@
+import type { FunnelCard, FunnelSyncState } from '@shared/api'
+import { t } from '@shared/i18n'
+import { dateText } from '@shared/utils/localeText'
+
+const HOUR_MS = 3_600_000
+/** The service checks more often than that when all is well. */
+const STALE_MS = 8 * HOUR_MS
+
+const hoursSince = (time: number, now: number) => Math.max(0, Math.floor((now - time) / HOUR_MS))
+
+/** "3 ч назад". */
+export function ageLabel(at: string, now: number): string {
+  const time = Date.parse(at)
+  if (Number.isNaN(time)) return t('в неизвестное время')
+  const hours = hoursSince(time, now)
+  if (hours < 1) return t('меньше часа назад')
+  return hours < 24 ? t('{p0} ч назад', { p0: hours }) : t('{p0} дн. назад', { p0: Math.floor(hours / 24) })
+}
+
+/** When the last of these applications was answered or moved; null when none was. */
+export function lastChangeText(cards: readonly FunnelCard[], now: number): string | null {
+  const last = Math.max(...cards.map(({ outcome_at: at }) => Date.parse(at ?? '') || 0))
+  if (!(last > 0)) return null
+  const hours = hoursSince(last, now)
+  if (hours < 1) return t('последнее изменение меньше часа назад')
+  return hours < 24
+    ? t('последнее изменение {p0} ч назад', { p0: hours })
+    : t('последнее изменение {p0} дн. назад', { p0: Math.floor(hours / 24) })
+}
+
+export interface SyncMessage {
+  tone: 'ok' | 'warning' | 'muted'
+  text: string
+  /** Only the user can set it right. */
+  needsUser?: boolean
+}
+
+/** How the service's own checks of the statuses went. */
+export function syncMessage(sync: FunnelSyncState | null | undefined, now: number): SyncMessage {
+  if (!sync || sync.session_valid === null) {
+    const text = t('Подключи аккаунт площадки — после этого Zelvora начнёт проверять статусы.')
+    return { tone: 'muted', text }
+  }
+  if (!sync.session_valid) {
+    const text = t('Сессия площадки отключена. Подключи аккаунт заново, чтобы статусы обновлялись.')
+    return { tone: 'warning', text, needsUser: true }
+  }
+  const success = sync.last_success_at
+  if ((Date.parse(sync.last_attempt_at ?? '') || 0) > (Date.parse(success ?? '') || 0)) {
+    const text = success
+      ? t('Последняя автопроверка не завершилась. Успешная была {p0}.', { p0: ageLabel(success, now) })
+      : t('Первая автопроверка не завершилась — Zelvora повторит её автоматически.')
+    return { tone: 'warning', text }
+  }
+  if (success) {
+    const age = now - Date.parse(success)
+    return {
+      tone: Number.isNaN(age) ? 'muted' : age > STALE_MS ? 'warning' : 'ok',
+      text: t('Статусы площадки проверены автоматически {p0}.', { p0: ageLabel(success, now) }),
+    }
+  }
+  return {
+    tone: 'muted',
+    text: t('Аккаунт уже в очереди — первая автопроверка появится здесь после завершения.'),
+  }
+}
+
+/** What a card says under its title, after the employer: match and date. */
+export function cardFacts({ match_score: score, applied_at: at }: FunnelCard): string {
+  return [typeof score === 'number' && `${score}%`, dateText(at, 'day').replace(/\.$/, '')]
+    .filter(Boolean)
+    .join(' · ')
+}

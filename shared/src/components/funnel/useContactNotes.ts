@@ -1,0 +1,61 @@
+import { onBeforeUnmount, reactive, type Ref, watch } from 'vue'
+import { api, type CrmContact } from '@shared/api'
+import { useToast } from '@shared/composables/useToast'
+import { t } from '@shared/i18n'
+import { sessionEpoch } from '@shared/lib/serverStateBus'
+
+/**
+ * Private notes on recruiters, each saved when its field loses the focus, and when the page is left. `onSaved` puts the
+ * saved note into the contact.
+ */
+export function useContactNotes(
+  contacts: Readonly<Ref<readonly CrmContact[]>>,
+  onSaved: (id: number, note: string) => void,
+) {
+  const toast = useToast()
+  /** What is typed and not yet saved, by the contact's id. */
+  const drafts = reactive(new Map<number, string>())
+  const saving = new Set<number>()
+  const saveAgain = new Set<number>()
+  watch(sessionEpoch, () => drafts.clear(), { flush: 'sync' })
+
+  const savedNote = (id: number) => contacts.value.find((contact) => contact.id === id)?.note ?? ''
+
+  async function saveNote({ id }: Pick<CrmContact, 'id'>): Promise<void> {
+    if (saving.has(id)) {
+      saveAgain.add(id)
+      return
+    }
+    const note = drafts.get(id)
+    if (note === undefined) return
+    if (note === savedNote(id)) {
+      drafts.delete(id)
+      return
+    }
+    const session = sessionEpoch.value
+    saving.add(id)
+    let isSaved = false
+    try {
+      await api.patchCrmContact(id, { note })
+      isSaved = true
+      if (session === sessionEpoch.value) {
+        onSaved(id, note)
+        if (drafts.get(id) === note) drafts.delete(id)
+      }
+    } catch {
+      toast.error(t('Не удалось сохранить заметку.'))
+    }
+    saving.delete(id)
+    if (saveAgain.delete(id) && isSaved) await saveNote({ id })
+  }
+  // Leaving by the keyboard takes the focus from no field.
+  onBeforeUnmount(() => {
+    for (const id of drafts.keys()) void saveNote({ id })
+  })
+
+  return {
+    noteOf: ({ id }: CrmContact) => drafts.get(id) ?? savedNote(id),
+    type: ({ id }: CrmContact, text: string) => drafts.set(id, text),
+    saveNote,
+  }
+}

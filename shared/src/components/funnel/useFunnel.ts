@@ -1,0 +1,142 @@
+import { computed, onMounted, reactive, ref } from 'vue'
+import { api, type FunnelCard, type FunnelOutcome, type FunnelStage, type QueryFilters } from '@shared/api'
+import { useLatest } from '@shared/composables/useLatest'
+import { useLoad } from '@shared/composables/useLoad'
+import { useRefetchOnReturn } from '@shared/composables/useRefetchOnReturn'
+import { useToast } from '@shared/composables/useToast'
+import type { PlatformKey } from '@shared/constants/platforms'
+import { t } from '@shared/i18n'
+import { failureText } from '@shared/lib/failureText'
+import { isAnswerLost } from '@shared/lib/isAnswerLost'
+import { formatMonthLabelLong } from '@shared/utils/formatMonthLabel'
+import { countFunnel, monthsOf, periodRange } from './countFunnel'
+import { MONTH_RE, type Period, PERIOD_FILTERS, stageLabel } from './funnelStages'
+import { useContactNotes } from './useContactNotes'
+
+/** What `FunnelStageList` needs. */
+export interface OpenStage {
+  stage: FunnelStage
+  label: string
+  scope: string
+  filters: QueryFilters
+}
+
+/** The funnel page's state. All of its parts get it as `funnel`. */
+export function useFunnel() {
+  const toast = useToast()
+  /** When the shown applications arrived. Periods and ages count from then, so that nothing changes by itself. */
+  const loadedAt = ref(Date.now())
+  const loaded = useLoad(
+    () => api.getFunnel(),
+    (failure) => failureText(failure, t('Не удалось загрузить воронку')),
+    { perHhAccount: true, onAnswer: () => (loadedAt.value = Date.now()) },
+  )
+  const reloads = useLatest()
+
+  /** Loads in the background. Returns false only after a failure, not when a newer reload takes over. */
+  async function reload(): Promise<boolean> {
+    const isNewest = reloads.begin()
+    return (await loaded.refresh()) || !isNewest()
+  }
+  onMounted(loaded.load)
+  useRefetchOnReturn(reload)
+
+  const platform = ref<PlatformKey | 'all'>('all')
+  const period = ref<Period>('all')
+  const isMonthRefused = ref(false)
+  const month = computed(() => (period.value.startsWith('m:') ? period.value.slice(2) : ''))
+  const count = computed(() =>
+    countFunnel(loaded.data, { platform: platform.value, period: period.value }, loadedAt.value),
+  )
+
+  /** Takes a month as it was typed. Returns false when it isn't one. */
+  function selectMonth(value: string): boolean {
+    const typed = value.trim()
+    if (!typed) return false
+    isMonthRefused.value = !MONTH_RE.test(typed)
+    if (!isMonthRefused.value) period.value = `m:${typed}`
+    return !isMonthRefused.value
+  }
+
+  const openList = ref<OpenStage | null>(null)
+  function openStage(stage: FunnelStage): void {
+    const { since, until } = periodRange(period.value, loadedAt.value)
+    openList.value = {
+      stage,
+      label: stageLabel(stage),
+      scope: month.value
+        ? formatMonthLabelLong(month.value)
+        : (PERIOD_FILTERS.find(({ value }) => value === period.value)?.label ?? ''),
+      filters: {
+        ...loaded.data?.context,
+        ...(platform.value !== 'all' && { platform: platform.value }),
+        ...(since && { applied_since: since.toISOString() }),
+        ...(until && { applied_until: until.toISOString() }),
+      },
+    }
+  }
+
+  const movingId = ref<number | null>(null)
+  /** The card that was moved last: it is highlighted where it appears. */
+  const arrivedId = ref<number | null>(null)
+
+  async function moveCard(card: FunnelCard, outcome: FunnelOutcome | null): Promise<void> {
+    const from = card.outcome ?? null
+    if (outcome === from) return
+    movingId.value = card.id
+    arrivedId.value = null
+    let isShown: boolean
+    try {
+      await api.patchApplicationOutcome(card.id, outcome)
+      isShown = await reload()
+      if (!isShown) toast.info(t('Карточка перенесена, но экран не обновился — обнови его чуть позже.'))
+    } catch (failure) {
+      // The server may have moved the card although its answer was lost.
+      const isKnown = isAnswerLost(failure) && (await loaded.refresh())
+      isShown = isKnown && !loaded.data?.cards[from ?? 'sent']?.some(({ id }) => id === card.id)
+      if (!isShown) toast.error(t('Не удалось перенести карточку.'))
+    }
+    if (movingId.value === card.id) movingId.value = null
+    if (isShown) arrivedId.value = card.id
+  }
+
+  const contacts = computed(() => loaded.data?.contacts ?? [])
+  const notes = useContactNotes(contacts, (id, note) =>
+    loaded.update((shown) => ({
+      ...shown,
+      contacts: shown.contacts?.map((contact) => (contact.id === id ? { ...contact, note } : contact)),
+    })),
+  )
+
+  return reactive({
+    snapshot: computed(() => loaded.data),
+    loading: computed(() => loaded.loading),
+    error: computed(() => loaded.error),
+    loadedAt,
+    load: loaded.load,
+    reload,
+
+    platform,
+    selectPlatform: (value: PlatformKey | 'all') => (platform.value = value),
+    period,
+    selectPeriod: (value: Period) => (period.value = value),
+    month,
+    months: computed(() => monthsOf(loaded.data)),
+    monthError: computed(() =>
+      isMonthRefused.value ? t('Введи месяц в формате ГГГГ-ММ, например 2026-09') : '',
+    ),
+    selectMonth,
+    /** What the filters leave. */
+    count,
+
+    openList,
+    openStage,
+    movingId,
+    arrivedId,
+    moveCard,
+
+    contacts,
+    notes,
+  })
+}
+export type Funnel = ReturnType<typeof useFunnel>

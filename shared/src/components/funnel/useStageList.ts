@@ -1,0 +1,80 @@
+import { computed, nextTick, onMounted, reactive, ref, shallowRef } from 'vue'
+import {
+  api,
+  type FunnelCard,
+  type FunnelOutcome,
+  type FunnelStage,
+  type FunnelStagePage,
+  type QueryFilters,
+} from '@shared/api'
+import { usePagedList } from '@shared/composables/usePagedList'
+import { t } from '@shared/i18n'
+import { failureText } from '@shared/lib/failureText'
+import { isAnswerLost } from '@shared/lib/isAnswerLost'
+
+const PAGE = 50
+
+/** All applications of a stage, page by page. `changed` is called when one has left it, even after the list has closed. */
+export function useStageList(stage: FunnelStage, filters: QueryFilters, changed: () => void) {
+  /** `scope` is an earlier answer: all pages have to cover the same account and time. */
+  const read = (offset: number, limit: number, scope: QueryFilters | null) =>
+    api.getFunnelStage(stage, { ...filters, ...scope, offset, limit })
+  const list = usePagedList<FunnelStagePage>(
+    (offset, shown) => read(offset, PAGE, scopeOf(shown)),
+    (failure) => failureText(failure, t('Не удалось загрузить список')),
+  )
+  onMounted(list.load)
+
+  const movingId = ref<number | null>(null)
+  const failed = shallowRef<{ card: FunnelCard; target: FunnelOutcome | null; reason: unknown } | null>(null)
+
+  /** After a lost answer the server may hold the card in its new stage. */
+  async function hasLeft(card: FunnelCard): Promise<boolean> {
+    const index = list.items.indexOf(card)
+    const [there] = (await read(index, 1, scopeOf(list.answer))).items ?? []
+    return there?.id !== card.id
+  }
+
+  async function move(card: FunnelCard, target: FunnelOutcome | null): Promise<void> {
+    const isBusy = list.loading || list.loadingMore || movingId.value !== null
+    if (isBusy || target === (card.outcome ?? null)) return
+    failed.value = null
+    movingId.value = card.id
+    try {
+      await api.patchApplicationOutcome(card.id, target).catch(async (reason: unknown) => {
+        if (!isAnswerLost(reason) || !(await hasLeft(card).catch(() => false))) throw reason
+      })
+      // The other controls are enabled first: the focus moves on to the one that takes the card's place.
+      movingId.value = null
+      await nextTick()
+      list.update((shown) => {
+        const items = (shown.items ?? []).filter(({ id }) => id !== card.id)
+        const total = Math.max(0, (shown.total ?? 0) - 1)
+        return { ...shown, items, total, has_more: items.length < total }
+      })
+      changed()
+    } catch (reason) {
+      failed.value = { card, target, reason }
+      movingId.value = null
+    }
+  }
+
+  return reactive({
+    list,
+    movingId,
+    moveError: computed(() =>
+      failed.value ? failureText(failed.value.reason, t('Не удалось перенести карточку')) : '',
+    ),
+    move,
+    retryMove: () => failed.value && move(failed.value.card, failed.value.target),
+  })
+}
+
+function scopeOf(answer: { as_of?: string; session_id?: number; owner_id?: number } | null): QueryFilters {
+  const { as_of, session_id, owner_id } = answer ?? {}
+  return Object.fromEntries(
+    Object.entries({ as_of, session_id, owner_id }).filter(
+      ([, value]) => value !== undefined && value !== null,
+    ),
+  ) as QueryFilters
+}

@@ -1,0 +1,226 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import type { CrmContact, FunnelCard, FunnelOutcome, FunnelSnapshot } from '@shared/api'
+import { STAGES } from '@shared/components/funnel/funnelStages'
+import { useToastState } from '@shared/composables/useToast'
+import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
+import FunnelPage from './FunnelPage.vue'
+
+/** What the service holds. */
+let held: FunnelCard[]
+let contacts: CrmContact[]
+/** Answers in place of the service's own; a test changes them as it goes on. */
+let special: (call: RecordedCall) => Response | Promise<Response> | undefined
+
+beforeEach(() => {
+  held = Array.from({ length: 70 }, (_, index) => ({
+    id: index + 1,
+    vacancy_title: `Вакансия ${index + 101}`,
+    employer: 'Полдень',
+    applied_at: '2026-09-01T10:00:00Z',
+    outcome: index < 60 ? null : 'viewed',
+  }))
+  contacts = [{ id: 7, name: 'Мария', status: 'accepted', note: 'старая' }]
+  special = () => undefined
+})
+afterEach(() => {
+  for (const { id } of useToastState().toasts.value) useToastState().dismiss(id)
+})
+
+function snapshot(): FunnelSnapshot {
+  const of = (stage: string) => held.filter(({ outcome }) => (outcome ?? 'sent') === stage)
+  const each = <T>(value: (stage: string) => T) =>
+    Object.fromEntries(STAGES.map((stage) => [stage.value, value(stage.value)]))
+  return {
+    stages: each((stage) => of(stage).length),
+    cards: each((stage) => of(stage).slice(0, 40)),
+    contacts,
+  } as FunnelSnapshot
+}
+
+function answer(call: RecordedCall) {
+  const own = special(call)
+  if (own) return own
+  const { method, path, body } = call
+  const id = Number(/\d+/.exec(path)?.[0])
+  if (method === 'PATCH' && path.includes('/applications/')) {
+    const card = held.find((each) => each.id === id)
+    if (card)
+      held = [...held.filter((each) => each !== card), { ...card, ...(body as { outcome: FunnelOutcome }) }]
+    return {}
+  }
+  if (method === 'PATCH') {
+    contacts = contacts.map((contact) => ({ ...contact, ...(body as { note: string }) }))
+    return {}
+  }
+  if (path.startsWith('/api/funnel/stage')) {
+    const query = new URL(path, 'http://x').searchParams
+    const found = held.filter(({ outcome }) => (outcome ?? 'sent') === query.get('stage'))
+    const end = Number(query.get('offset')) + Number(query.get('limit'))
+    return {
+      items: found.slice(Number(query.get('offset')), end),
+      total: found.length,
+      has_more: end < found.length,
+      as_of: '2026-09-10T10:00:00Z',
+    }
+  }
+  return snapshot()
+}
+
+async function openPage() {
+  const calls = fakeService(answer)
+  const routes = [{ path: '/:page(.*)', component: { render: () => null } }]
+  const router = createRouter({ history: createMemoryHistory(), routes })
+  const page = mount(FunnelPage, { attachTo: document.body, global: { plugins: [router] } })
+  await flushPromises()
+  /** Chooses a stage in the select of a card; `within` is the page or the full list. */
+  async function move(title: string, stage: string, within = '.card') {
+    const rows = [...document.querySelectorAll(within)]
+    const select = rows.find((row) => row.textContent.includes(title))?.querySelector('select')
+    if (!select) throw new Error(`no card "${title}"`)
+    select.selectedIndex = [...select.options].findIndex(({ text }) => text.trim() === stage)
+    select.dispatchEvent(new Event('change'))
+    await flushPromises()
+  }
+  async function press(name: string) {
+    const found = [...document.querySelectorAll('button')].filter(
+      (button) => (button.getAttribute('aria-label') ?? button.textContent.trim()) === name,
+    )
+    if (!found.length) throw new Error(`no button "${name}" in: ${document.body.textContent}`)
+    found.at(-1)?.click()
+    await flushPromises()
+  }
+  const stageOf = (title: string) =>
+    [...document.querySelectorAll('.card')]
+      .find((card) => card.textContent.includes(title))
+      ?.closest('section')
+      ?.querySelector('h2')?.textContent
+  return { page, calls, move, press, stageOf }
+}
+const toasts = () => useToastState().toasts.value.map(({ message }) => message)
+const hold = () => {
+  let settle: (answer: Response) => void
+  const answered = new Promise<Response>((resolve) => (settle = resolve))
+  return { answered, release: (body: object = {}, status = 200) => settle(json(body, status)) }
+}
+
+it('moves a card only when the server has, and leaves it in its stage after a refusal', async () => {
+  const { move, stageOf, calls } = await openPage()
+  const patch = hold()
+  special = ({ method }) => (method === 'PATCH' ? patch.answered : undefined)
+  await move('Вакансия 101', 'Интервью')
+  expect(stageOf('Вакансия 101')).toContain('Отправлено')
+  patch.release({ detail: 'нет' }, 409)
+  await flushPromises()
+  expect(toasts()).toEqual(['Не удалось перенести карточку.'])
+  expect(stageOf('Вакансия 101')).toContain('Отправлено')
+
+  special = () => undefined
+  await move('Вакансия 101', 'Интервью')
+  expect(stageOf('Вакансия 101')).toContain('Интервью')
+  await move('Вакансия 101', 'Отправлено')
+  expect(calls.filter(({ method }) => method === 'PATCH').at(-1)?.body).toEqual({ outcome: null })
+})
+
+it('believes the server, not a lost answer', async () => {
+  const { move, stageOf } = await openPage()
+  special = (call) => {
+    if (call.method !== 'PATCH') return undefined
+    special = () => undefined
+    void answer(call)
+    return Promise.reject(new TypeError('Failed to fetch'))
+  }
+  await move('Вакансия 161', 'Оффер')
+  expect(stageOf('Вакансия 161')).toContain('Оффер')
+  expect(toasts()).toEqual([])
+})
+
+it('tells of a screen that did not refresh, unless a newer reload took over', async () => {
+  const { page, move } = await openPage()
+  const first = hold()
+  special = ({ path }) => (path === '/api/funnel' ? first.answered : undefined)
+  await move('Вакансия 101', 'Интервью')
+  special = () => undefined
+  await (page.vm as unknown as { reload: () => Promise<boolean> }).reload()
+  first.release({}, 500)
+  await flushPromises()
+  expect(toasts()).toEqual([])
+
+  special = ({ path }) => (path === '/api/funnel' ? json({}, 500) : undefined)
+  await move('Вакансия 102', 'Интервью')
+  expect(toasts()).toEqual(['Карточка перенесена, но экран не обновился — обнови его чуть позже.'])
+})
+
+it('pages through a stage without a gap while cards leave it, also after the list has closed', async () => {
+  const { page, press, move } = await openPage()
+  const list = () =>
+    [...document.querySelectorAll('ol > li')].map((row) => row.querySelector('a, span + div')?.textContent)
+  await press('Отправлено: 60, открыть полный список')
+  expect(list()).toHaveLength(50)
+  await move('Вакансия 103', 'Отказ', 'ol > li')
+  expect(document.body.textContent).toContain('Всего в срезе: 59')
+  await press('Показать ещё')
+  expect(list()).toHaveLength(59)
+
+  const patch = hold()
+  special = ({ method }) => (method === 'PATCH' ? patch.answered : undefined)
+  await move('Вакансия 104', 'Отказ', 'ol > li')
+  await press('Закрыть полный список')
+  special = () => undefined
+  held = held.filter(({ id }) => id !== 4)
+  patch.release()
+  await flushPromises()
+  expect(page.text()).toContain('Отправлено58')
+})
+
+it('saves a note once for each text, and no reload brings an older one back', async () => {
+  const { page, calls } = await openPage()
+  const field = page.get('input[placeholder="Заметка…"]')
+  const saves = () => calls.filter(({ method }) => method === 'PATCH').map(({ body }) => body)
+  const reload = hold()
+  const before = snapshot()
+  special = ({ path }) => (path === '/api/funnel' ? reload.answered : undefined)
+  const reloaded = (page.vm as unknown as { reload: () => Promise<boolean> }).reload()
+  special = () => undefined
+
+  const slow = hold()
+  special = ({ method }) => (method === 'PATCH' ? slow.answered : undefined)
+  await field.setValue('новая')
+  await field.trigger('blur')
+  await field.setValue('самая новая')
+  await field.trigger('blur')
+  await field.trigger('blur')
+  special = () => undefined
+  contacts = [{ id: 7, name: 'Мария', status: 'accepted', note: 'новая' }]
+  slow.release()
+  await flushPromises()
+  expect(saves()).toEqual([{ note: 'новая' }, { note: 'самая новая' }])
+
+  reload.release(before)
+  await reloaded
+  await flushPromises()
+  expect((field.element as HTMLInputElement).value).toBe('самая новая')
+})
+
+it('refuses what is no month, and asks for the whole month when its list opens', async () => {
+  vi.stubEnv('TZ', 'Europe/Moscow')
+  const { page, press, calls } = await openPage()
+  await press('Месяц…')
+  const panel = page.get('[role=dialog]')
+  ;(panel.element as HTMLElement).hidePopover = () => {}
+  panel.element.dispatchEvent(Object.assign(new Event('beforetoggle'), { newState: 'open' }))
+  await flushPromises()
+  const field = panel.get('input')
+  await field.setValue('2026-13')
+  await field.trigger('change')
+  expect(panel.text()).toContain('Введи месяц в формате ГГГГ-ММ')
+  await field.setValue(' 2026-09 ')
+  await field.trigger('change')
+  await flushPromises()
+  await press('Отправлено: ≥40, открыть полный список')
+  const { searchParams } = new URL(calls.at(-1)?.path ?? '', 'http://x')
+  expect([searchParams.get('applied_since'), searchParams.get('applied_until')]).toEqual(
+    [8, 9].map((month) => new Date(2026, month).toISOString()),
+  )
+})

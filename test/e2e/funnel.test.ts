@@ -1,0 +1,50 @@
+import { expect, it } from 'vitest'
+import { openApp } from './harness/openApp'
+
+it('from a full list to an interview: a card moves, and its preparation is kept until it may go', async () => {
+  const { page } = await openApp({ route: '/funnel', env: { ZELVORA_SIDECAR_SPEED: '0' } })
+  const stage = (name: string) => page.getByRole('button', { name: new RegExp(`^${name}: \\d+, `) })
+  const countOf = async (name: string) =>
+    Number(/\d+/.exec((await stage(name).getAttribute('aria-label')) ?? '')?.[0])
+  await stage('Просмотрено').waitFor()
+  const [viewed, interviews] = [await countOf('Просмотрено'), await countOf('Интервью')]
+
+  await stage('Просмотрено').press('Enter')
+  const list = page.getByRole('dialog', { name: 'Просмотрено — полный список' })
+  const rows = list.getByRole('listitem')
+  await list.getByText(`Всего в срезе: ${viewed}`).waitFor()
+  const title = await rows.nth(1).getByRole('link').innerText()
+  await rows.nth(1).getByRole('combobox').focus()
+  await rows.nth(1).getByRole('combobox').selectOption('Интервью')
+  await list.getByText(`Всего в срезе: ${viewed - 1}`).waitFor()
+  // The keyboard goes on with the card that took the place.
+  expect(
+    await rows
+      .nth(1)
+      .getByRole('combobox')
+      .evaluate((select) => select === document.activeElement),
+  ).toBe(true)
+  await list.getByRole('button', { name: 'Показать ещё' }).press('Enter')
+  await rows.nth(98).waitFor()
+  await page.keyboard.press('Escape')
+  await stage('Интервью')
+    .and(page.getByRole('button', { name: `Интервью: ${interviews + 1},` }))
+    .waitFor()
+
+  const card = page
+    .getByRole('listitem')
+    .filter({ hasText: title })
+    .filter({ hasText: 'Подготовиться' })
+    .first()
+  await card.getByRole('button', { name: 'Подготовиться к собеседованию' }).press('Enter')
+  const answer = page.getByPlaceholder('Мой ответ…')
+  await answer.fill('Подняла продление подписки на 9 % за полгода')
+  await page.getByRole('button', { name: 'Разобрать ответ' }).press('Enter')
+  await page.getByText('Как можно ответить').waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Продолжить' }).press('Enter')
+  expect(await answer.inputValue()).toContain('Подняла')
+  await page.keyboard.press('Escape')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Закрыть' }).press('Enter')
+  await answer.waitFor({ state: 'detached' })
+})
