@@ -25,7 +25,8 @@ export const sampleProfile = (): OwnProfile => ({
   about: 'Ответственная, быстро учусь, люблю данные. Открыта к предложениям.',
   experience: 'Отчёты и витрины данных для продукта.',
   skills: ['Excel', 'SQL', 'Power BI', 'Презентации', 'Tableau'],
-  entries: ['Русский'],
+  // Texts for the profile come in both languages.
+  entries: ['Русский', 'Russian'],
 })
 
 type Sections = Partial<Record<keyof typeof TEXT_LIMITS, string> & { skills: string[] }>

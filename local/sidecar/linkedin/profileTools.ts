@@ -20,7 +20,16 @@ const HH_RESUME = `Анна Соколова
 
 /** Tools that read or edit the user's profiles on the boards. Each uses the browser for a moment. */
 export function profileTools(routes: Router, sidecar: Sidecar, onFree: () => void): void {
-  async function withBrowser<T extends object>(
+  let lastTool: Promise<unknown> = Promise.resolve()
+
+  /** Waits for other tools. A run can take hours, so it is no use waiting for it. */
+  function withBrowser<T extends object>(board: Board, work: () => T) {
+    const answer = lastTool.then(() => use(board, work))
+    lastTool = answer.catch(() => {})
+    return answer
+  }
+
+  async function use<T extends object>(
     board: Board,
     work: () => T,
   ): Promise<T | { ok: false; error: string }> {

@@ -144,7 +144,7 @@ export const SHARED_ROUTES: readonly SharedRoute[] = [
   {
     path: '/linkedin-import',
     apps: APPS,
-    component: plannedPage(() => t('Заполнить профиль')),
+    component: () => import('@shared/pages/LinkedInImport.vue'),
     meta: { section: 'linkedin' },
   },
   {

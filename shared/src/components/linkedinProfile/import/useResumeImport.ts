@@ -1,0 +1,31 @@
+import { reactive, watch } from 'vue'
+import { useRoute } from 'vue-router'
+import { sessionEpoch } from '@shared/lib/serverStateBus'
+import { useEntryWrites } from './useEntryWrites'
+import { useImportSource } from './useImportSource'
+import { useProfileDraft } from './useProfileDraft'
+import { useSectionWrites } from './useSectionWrites'
+
+/** The state of the import page, one composable for each duty. The page's parts get all of it as `page`. */
+export function useResumeImport() {
+  const route = useRoute()
+  const { path } = route
+  const source = useImportSource()
+  const draft = useProfileDraft(source)
+  const sections = useSectionWrites(draft)
+  const entries = useEntryWrites(draft)
+
+  function startAfresh(): void {
+    draft.reset()
+    sections.reset()
+  }
+  watch(source.query, () => {
+    // The address changes also when the user leaves the page.
+    if (route.path === path) startAfresh()
+  })
+  watch(sessionEpoch, startAfresh, { flush: 'sync' })
+
+  return reactive({ source, draft, sections, entries })
+}
+
+export type ResumeImport = ReturnType<typeof useResumeImport>
