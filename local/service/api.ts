@@ -31,6 +31,7 @@ import { settingsEndpoints } from './settings/settingsEndpoints'
 import { vacancyCountEndpoints } from './settings/vacancyCountEndpoints'
 import { skillTestEndpoints } from './skillTests/skillTestEndpoints'
 import { feedEndpoints } from './vacancies/feedEndpoints'
+import { marketReportEndpoints } from './vacancies/marketReport'
 import { recommendationEndpoints } from './vacancies/recommendationEndpoints'
 import { swipeEndpoints } from './vacancies/swipeEndpoints'
 import { writingEndpoints } from './writing/writingEndpoints'
@@ -68,6 +69,7 @@ export const apiEndpoints = (service: Service): Endpoint[] => [
   ...builderEndpoints(service.clock),
   ...achievementEndpoints(service.clock),
   ...skillTestEndpoints(service.clock),
+  ...marketReportEndpoints(service.market, service.clock),
   ...recommendationEndpoints(service.market, service.clock),
   ...feedEndpoints(service.market, service.clock),
   ...swipeEndpoints(service.market, service.clock),

@@ -51,7 +51,7 @@ export const SHARED_ROUTES: readonly SharedRoute[] = [
   {
     path: '/market',
     apps: APPS,
-    component: plannedPage(() => t('Рынок')),
+    component: () => import('@shared/pages/Market.vue'),
     meta: { section: 'vacancies', wide: true },
   },
   {

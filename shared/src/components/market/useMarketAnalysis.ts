@@ -1,0 +1,110 @@
+import { computed, onMounted, onScopeDispose, reactive, readonly, ref, shallowRef } from 'vue'
+import { api, type MarketStats, type SavedQuery } from '@shared/api'
+import { useLoad } from '@shared/composables/useLoad'
+import { t } from '@shared/i18n'
+import { failureText } from '@shared/lib/failureText'
+import { SOURCE_OPTIONS } from './marketOptions'
+
+/** Several changes of the filters in a row lead to one request. */
+const PAUSE_MS = 250
+
+interface Analysis {
+  query: string
+  /** In the order in which they were chosen. */
+  sources: readonly string[]
+  days: number
+  stats: MarketStats | null
+}
+
+/** What the service knows about the vacancies that fit a query. */
+export function useMarketAnalysis() {
+  const query = ref('')
+  const sources = shallowRef<readonly string[]>(SOURCE_OPTIONS.map(({ value }) => value))
+  const days = ref(90)
+  const savedQueries = shallowRef<readonly SavedQuery[]>([])
+  /** The user has asked for an analysis of this query, so that changes of the filters repeat it. */
+  let isAsked = false
+  const waiting = ref(false)
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  const analysis = useLoad(
+    async (): Promise<Analysis> => {
+      const asked = { query: query.value.trim(), sources: sources.value, days: days.value }
+      const limited = asked.sources.length < SOURCE_OPTIONS.length ? [...asked.sources] : null
+      const { error, stats } = await api.getMarketStats(asked.query, limited, asked.days)
+      if (error) throw new Error(error)
+      return { ...asked, stats: stats ?? null }
+    },
+    (failure) => failureText(failure, t('Ошибка загрузки')),
+    { onDemand: true },
+  )
+
+  /** Removes the result, which belongs to another query or other filters. */
+  function invalidate(): void {
+    clearTimeout(timer)
+    waiting.value = false
+    analysis.reset()
+  }
+
+  function analyze(): void {
+    if (!query.value.trim()) return
+    invalidate()
+    isAsked = true
+    void analysis.load()
+  }
+
+  function type(text: string): void {
+    invalidate()
+    isAsked = false
+    query.value = text
+  }
+
+  function filtersChanged(): void {
+    invalidate()
+    if (!isAsked || !query.value.trim()) return
+    waiting.value = true
+    timer = setTimeout(analyze, PAUSE_MS)
+  }
+
+  function toggleSource(id: string): void {
+    const others = sources.value.filter((source) => source !== id)
+    if (others.length === 0) return
+    sources.value = others.length < sources.value.length ? others : [...others, id]
+    filtersChanged()
+  }
+
+  function setPeriod(period: number): void {
+    if (period === days.value) return
+    days.value = period
+    filtersChanged()
+  }
+
+  onMounted(async () => {
+    // Without the saved queries the page works as well.
+    const answer = await api.getSavedQueries().catch(() => null)
+    savedQueries.value = answer?.items ?? []
+  })
+  onScopeDispose(() => clearTimeout(timer))
+
+  return reactive({
+    query: readonly(query),
+    sources,
+    days: readonly(days),
+    savedQueries,
+    loading: computed(() => waiting.value || analysis.loading),
+    error: computed(() => analysis.error),
+    /** The latest answer, with what was asked. */
+    result: computed(() => analysis.data),
+    type,
+    toggleSource,
+    setPeriod,
+    analyze,
+    /** For queries that the page offers. */
+    analyzeThis: (text: string) => {
+      type(text)
+      analyze()
+    },
+  })
+}
+
+export type MarketAnalysis = ReturnType<typeof useMarketAnalysis>
