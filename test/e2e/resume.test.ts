@@ -67,3 +67,33 @@ it('a past review opens, and an edit of the resume is rolled back for good', asy
   await edits.getByText('откачено сегодня').waitFor()
   expect(await done.count()).toBe(2)
 })
+
+it('takes some edits of a review over to HH, and gets the old text back although the answer is lost', async () => {
+  const app = await openApp({ route: '/roast' })
+  const { page, service } = app
+  const resume_url = 'https://hh.ru/resume/8f2ac1d4ff0b7e31'
+  const onHh = () => callService(app, '/rewrite/preview/previous', { section_keys: null, resume_url })
+  const { previous } = await onHh()
+
+  await page.getByRole('button', { name: 'Ведущий аналитик данных' }).click()
+  await page.getByRole('button', { name: 'Прожарить резюме' }).click()
+  await page.getByRole('button', { name: 'Скопировать текст' }).waitFor()
+  // The edits are being prepared.
+  await page.getByRole('link', { name: 'Чеклист' }).click()
+  await page.getByRole('link', { name: 'Прожарка' }).click()
+  await page.getByRole('tab', { name: 'Применить' }).click()
+  await page.getByRole('textbox', { name: 'Новый заголовок' }).fill('Аналитик в банк')
+  for (const left of ['навыки', 'раздел О себе', 'место работы №1', 'место работы №3']) {
+    await page.getByRole('checkbox', { name: `Применить ${left}` }).uncheck()
+  }
+  await page.getByRole('button', { name: 'Применить выбранное (1)' }).click()
+  await page.getByText('Правки применены').waitFor()
+  expect((await onHh()).previous).toEqual({ ...(previous as object), title: 'Аналитик в банк' })
+  const { requests } = (await service.control('/requests?path=/api/rewrite/preview')) as { requests: [] }
+  expect(requests).toHaveLength(1)
+
+  await service.control('/faults', { path: '/api/resume/undo', times: 1, loseAnswer: true })
+  await page.getByRole('button', { name: 'Откатить последнее изменение' }).click()
+  await page.getByText('откат, похоже, прошёл').waitFor()
+  expect((await onHh()).previous).toEqual(previous)
+})

@@ -1,4 +1,4 @@
-import { computed, reactive } from 'vue'
+import { computed, reactive, watch } from 'vue'
 import { api, ApiError, type ResumeSections, type RewriteResult } from '@shared/api'
 import { t } from '@shared/i18n'
 import { apiErrorCode } from '@shared/lib/apiErrors'
@@ -6,9 +6,9 @@ import { isAnswerLost } from '@shared/lib/isAnswerLost'
 import { isAnalysisScopeActive } from '@shared/lib/resumeAnalysisStorage'
 import { isRecord } from '@shared/utils/isRecord'
 import { plainCopy } from '@shared/utils/plainCopy'
-import { changesOf, countSections, isSameSelection, SECTION_KEYS } from './planChanges'
+import { changesOf, isSameSelection, SECTION_KEYS } from './planChanges'
 import { formatRoastError } from './roastErrors'
-import { hasPreviewSource, type RoastRun, selectionOf, whileUnderWay } from './roastRun'
+import { hasPreviewSource, type RoastRun, saveRun, selectionOf, whileUnderWay } from './roastRun'
 import type { RoastState } from './roastState'
 import type { RoastPlan } from './useRoastPlan'
 
@@ -58,18 +58,34 @@ export function useRoastApply(page: RoastState, plan: RoastPlan, canReadHh: () =
     run.undoDone = false
   }
 
+  /** Whether HH has the text from before an apply. Null if that can't be found out. */
+  async function hasOldText(run: RoastRun, applied: ResumeSections): Promise<boolean | null> {
+    const keys = SECTION_KEYS.filter((key) => applied[key])
+    const answer = await api.rewritePreviewPrevious(keys, run.resumeUrl).catch(() => null)
+    if (!answer?.ok || !answer.previous || !run.previous) return null
+    // HH may write a text in its own way, so what it had is compared, not what was sent.
+    const old = Object.fromEntries(keys.map((key) => [key, run.previous?.[key]]))
+    return Object.keys(changesOf(old, answer.previous)).length === 0
+  }
+
   /** No answer came, but HH may have the edits: returns the result if it has. Applied twice, they couldn't be undone. */
   async function findApplied(run: RoastRun, sections: ResumeSections): Promise<RewriteResult | null> {
-    try {
-      const keys = SECTION_KEYS.filter((key) => sections[key])
-      const { previous } = await api.rewritePreviewPrevious(keys, run.resumeUrl)
-      if (!previous || countSections(changesOf(sections, previous)) > 0) return null
-      const { can_undo, snapshot_id } = await api.resumeUndoStatus()
-      return { ok: true, applied_sections: keys, can_undo, snapshot_id }
-    } catch {
-      return null
-    }
+    if ((await hasOldText(run, sections)) !== false) return null
+    const status = await api.resumeUndoStatus().catch(() => null)
+    return { ok: true, can_undo: status?.can_undo ?? false, snapshot_id: status?.snapshot_id }
   }
+
+  /** The edits may have been taken back in the history. */
+  async function checkApplied(): Promise<void> {
+    const { run } = page
+    const applied = run?.appliedSections
+    if (!run || !applied || run.undoDone || run.writing || page.topView !== 'roast') return
+    const isTakenBack = await hasOldText(run, applied)
+    if (!isTakenBack || run.appliedSections !== applied || run.writing) return
+    forgetResult(run)
+    saveRun(run)
+  }
+  watch(() => [page.run, page.topView], checkApplied)
 
   async function undoLast(): Promise<void> {
     const run = freeRun()

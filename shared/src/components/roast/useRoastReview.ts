@@ -115,7 +115,7 @@ export function useRoastReview(
       })
       if (!isCurrent()) return
       if (typeof end === 'object') giveUp(roastErrorText(end.error))
-      else if (!run.roastText.trim()) {
+      else if (!run.roastText) {
         giveUp(
           end === 'complete'
             ? t('Разбор не содержит ответа. Попробуй ещё раз.')
@@ -135,7 +135,7 @@ export function useRoastReview(
     if (run.sourceKind === 'pdf' && source?.kind === 'pdf' && typeof source.text === 'string') {
       run.previewSourceText = source.text
     }
-    if (typeof text !== 'string' || !text) return
+    if (typeof text !== 'string' || !text.trim()) return
     run.roastText = text
     if (run.sourceKind === 'text') roastDrafts.reviewedText = run.previewSourceText ?? ''
     if (kept) saveAnalysis(run.scope, recordOf(run))

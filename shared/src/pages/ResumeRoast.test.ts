@@ -1,0 +1,343 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import { createApi, type ResumeSections } from '@shared/api'
+import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
+import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
+import ResumeRoast from './ResumeRoast.vue'
+
+const URL = 'https://hh.ru/resume/1'
+const PLAN: ResumeSections = {
+  title: 'Новый',
+  skills: ['Go'],
+  about: 'Новое',
+  experience: [null, { description: 'Новое место' }],
+}
+const ON_HH: ResumeSections = {
+  title: 'Старый',
+  skills: ['Word'],
+  about: 'Старое',
+  experience: [{ description: 'А' }, { description: 'Б' }],
+}
+const REVIEW = ['{"text":"Опыт"}', '{"text":"Опыт силён"}', '[DONE]']
+
+type Answer = Response | object | Promise<Response | object>
+/** Takes the place of an answer, by path. */
+let special: Record<string, (call: RecordedCall) => Answer>
+let account: number
+
+beforeEach(() => {
+  notifyServerStateEvent('session-reset')
+  localStorage.clear()
+  special = {}
+  account = 3
+  // Its other half hashes in a thread of its own, for which no test can wait.
+  const randomUUID = crypto.randomUUID.bind(crypto)
+  vi.stubGlobal('crypto', { randomUUID })
+  createApi(() => 'Bearer token')
+})
+afterEach(() => {
+  vi.unstubAllGlobals()
+  createApi(() => '')
+})
+
+/** An event stream. It is cut into small pieces, which also divide letters; `fails` breaks the connection at its end. */
+function stream(events: string[], fails = false): Response {
+  const bytes = new TextEncoder().encode(events.map((event) => `data: ${event}\n\n`).join(''))
+  let at = 0
+  const body = new ReadableStream({
+    pull(controller) {
+      if (at < bytes.length) controller.enqueue(bytes.slice(at, (at += 5)))
+      else if (fails) controller.error(new TypeError('network error'))
+      else controller.close()
+    },
+  })
+  return new Response(body, { headers: { 'Content-Type': 'text/event-stream' } })
+}
+
+function answer(call: RecordedCall): Answer {
+  const path = call.path.replace('/api', '')
+  const own = special[path]
+  if (own) return own(call)
+  switch (path) {
+    case '/auth/me':
+      return { user_id: 7 }
+    case '/dashboard':
+      return { hh_session: { id: account, is_valid: true } }
+    case '/resumes':
+      return { ok: true, items: [{ url: `${URL}${account}`, title: `Резюме ${account}` }] }
+    case '/roast':
+      return stream(REVIEW)
+    case '/rewrite/preview':
+      return { ok: true, proposed: PLAN, previous: ON_HH, comments: 'Смотри' }
+    case '/rewrite/preview/previous':
+      return { ok: true, previous: ON_HH }
+    case '/rewrite/apply':
+      return { ok: true, message: 'Обновлено', can_undo: true, snapshot_id: 5 }
+  }
+  return { ok: true }
+}
+
+/** Waits for the event streams as well, which need a few turns for each piece. */
+const settle = async () => {
+  for (let turn = 0; turn < 60; turn++) await flushPromises()
+}
+
+async function openPage() {
+  const calls = fakeService(answer)
+  const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/:all*', component: {} }] })
+  const page = mount(ResumeRoast, { attachTo: document.body, global: { plugins: [router] } })
+  await settle()
+  return {
+    page,
+    async press(name: string) {
+      const found = page.findAll('button').find((button) => button.text().startsWith(name))
+      if (!found || (found.element as HTMLButtonElement).disabled)
+        throw new Error(`no "${name}" in: ${page.text()}`)
+      await found.trigger('click')
+      await settle()
+    },
+    field: (name: string) =>
+      page.get<HTMLInputElement>(
+        `[id="${page
+          .findAll('label')
+          .find((label) => label.text() === name)
+          ?.attributes('for')}"]`,
+      ),
+    tick: (name: string) => page.get<HTMLInputElement>(`input[aria-label="${name}"]`),
+    bodies: (path: string) => calls.filter((call) => call.path === `/api${path}`).map(({ body }) => body),
+  }
+}
+
+type Page = Awaited<ReturnType<typeof openPage>>
+
+async function openPlan(): Promise<Page> {
+  const opened = await openPage()
+  await opened.press('Прожарить резюме')
+  await opened.press('Применить')
+  return opened
+}
+
+it('shows a review whole, and its plan from one request, also to whoever has left meanwhile', async () => {
+  let finish!: (plan: object) => void
+  special['/rewrite/preview'] = () => new Promise((resolve) => (finish = resolve))
+  const first = await openPage()
+  await first.press('Прожарить резюме')
+  expect(first.page.get('.reading').text()).toBe('Опыт силён')
+  first.page.unmount()
+
+  const { page, press, bodies } = await openPage()
+  expect(page.text()).toContain('Показан результат прошлой прожарки')
+  expect(bodies('/rewrite/preview')).toEqual([])
+  finish({ ok: true, proposed: PLAN, previous: ON_HH })
+  await settle()
+  await press('Применить')
+  expect(page.findAll('.plan-row').map((row) => row.attributes('aria-label'))).toEqual([
+    'Заголовок',
+    'Навыки (1)',
+    'О себе',
+    'Место №2',
+  ])
+})
+
+it.each<[string, () => Response, string]>([
+  ['a refusal', () => json({ error: 'operation_in_progress' }), 'Эта прожарка ещё идёт.'],
+  ['an answer without a reason', () => json({ ok: true }), 'Разбор прервался.'],
+  ['an error event', () => stream(['{"error":"Лимит исчерпан"}']), 'Лимит исчерпан'],
+  ['an empty review', () => stream(['{"text":" "}', '[DONE]']), 'Разбор не содержит ответа.'],
+  ['a stream without text', () => stream([]), 'Разбор прервался.'],
+  ['a lost connection', () => stream([], true), 'Нет связи с сервером.'],
+])('after %s the former review is back, and without one the choice of a resume', async (_, refused, text) => {
+  special['/roast'] = refused
+  const first = await openPage()
+  await first.press('Прожарить резюме')
+  expect(first.page.text()).toContain(text)
+  expect(first.page.text()).toContain('Какое резюме разобрать')
+
+  delete special['/roast']
+  await first.press('Прожарить резюме')
+  first.page.unmount()
+  const { page, press } = await openPage()
+  special['/roast'] = refused
+  await press('Прожарить заново')
+  expect(page.get('.reading').text()).toBe('Опыт силён')
+  expect(page.text()).toContain(text)
+})
+
+it.each([false, true])(
+  'keeps what had arrived when a stream broke off (with an error: %s)',
+  async (fails) => {
+    special['/roast'] = () => stream(['{"text":"Начало"}'], fails)
+    const first = await openPage()
+    await first.press('Прожарить резюме')
+    first.page.unmount()
+    const { page, press, bodies } = await openPage()
+    expect(page.text()).toContain('Прожарка прервана.')
+    expect(page.get('.reading').text()).toBe('Начало')
+    delete special['/roast']
+    await press('Прожарить заново')
+    expect(bodies('/roast')).toMatchObject([{ is_retry: true }])
+    expect(page.get('.reading').text()).toBe('Опыт силён')
+  },
+)
+
+it('says that edits are applied only of what was sent, also on the next visit', async () => {
+  const first = await openPlan()
+  await first.tick('Применить навыки').setValue(false)
+  await first.field('Новый заголовок').setValue(' Мой ')
+  let finish!: (answer: object) => void
+  special['/rewrite/apply'] = () => new Promise((resolve) => (finish = resolve))
+  await first.press('Применить выбранное (3)')
+  expect(first.bodies('/rewrite/apply')).toMatchObject([
+    { sections: { title: 'Мой', about: 'Новое', experience: [null, { description: 'Новое место' }] } },
+  ])
+  await first.field('Новый текст О себе').setValue('Ещё новее')
+  finish({ ok: true, can_undo: true, snapshot_id: 5 })
+  await settle()
+  expect(first.page.text()).toContain('Готово!')
+  expect(first.page.text()).not.toContain('Правки применены')
+
+  delete special['/rewrite/apply']
+  await first.press('Применить выбранное (3)')
+  expect(first.page.text()).toContain('Правки применены')
+  first.page.unmount()
+  special['/rewrite/preview/previous'] = () => ({ ok: true, previous: PLAN })
+  // The skills were left out, and are ticked again.
+  const { page, press } = await openPage()
+  await press('Применить')
+  expect(page.text()).toContain('Применить выбранное (4)')
+  await press('Применить выбранное (4)')
+  page.unmount()
+  const last = await openPage()
+  await last.press('Применить')
+  expect(last.page.text()).toContain('Правки применены')
+  // Somebody rolls them back in the history.
+  await last.press('История')
+  special['/rewrite/preview/previous'] = () => ({ ok: true, previous: ON_HH })
+  await last.press('Прожарка')
+  expect(last.page.text()).toContain('Применить выбранное (4)')
+})
+
+const lost = () => Promise.reject(new TypeError('Failed to fetch'))
+
+it.each<[string, () => Answer, object | null, string, boolean]>([
+  ['done', () => ({ ok: true }), null, 'Откат выполнен.', false],
+  ['lost, and not done', lost, { can_undo: true, snapshot_id: 5 }, 'Нет связи с сервером.', true],
+  ['lost, but done', lost, { can_undo: true, snapshot_id: 4 }, 'откат, похоже, прошёл', false],
+  ['too late', () => json({ error: 'snapshot_mismatch' }, 409), null, 'уже откачено', false],
+  ['already running', () => json({ error: 'undo_in_progress' }, 409), null, 'Откат уже выполняется', true],
+])('an undo is %s', async (_, undo, status, text, isOffered) => {
+  special['/resume/undo'] = undo
+  special['/resume/undo/status'] = () => status ?? {}
+  const { page, press, bodies } = await openPlan()
+  await press('Применить выбранное')
+  await press('Откатить последнее изменение')
+  expect(bodies('/resume/undo')).toEqual([{ snapshot_id: 5 }])
+  expect(page.text()).toContain(text)
+  expect(page.text().includes('Откатить последнее изменение')).toBe(isOffered)
+  expect(page.text().includes('Правки применены')).toBe(isOffered)
+})
+
+it('finds edits on HH whose confirmation was lost, so that they can still be undone', async () => {
+  const { page, press } = await openPlan()
+  special['/rewrite/apply'] = lost
+  special['/rewrite/preview/previous'] = () => ({ ok: true, previous: { ...ON_HH, ...PLAN } })
+  special['/resume/undo/status'] = () => ({ can_undo: true, snapshot_id: 6 })
+  await press('Применить выбранное')
+  expect(page.text()).toContain('Правки применены')
+  expect(page.text()).toContain('Откатить последнее изменение')
+})
+
+it('puts no text of the AI over what the user has edited since', async () => {
+  const { page, press, field } = await openPlan()
+  let finish!: (plan: object) => void
+  special['/rewrite/preview'] = () => new Promise((resolve) => (finish = resolve))
+  await press('Пересоздать навыки')
+  await field('Новые навыки').setValue('Rust, ')
+  finish({ ok: true, proposed: { skills: ['Java'] } })
+  await settle()
+  expect(field('Новые навыки').element.value).toBe('Rust, ')
+  expect(page.text()).toContain('Твой текст остался.')
+  await press('Пересоздать навыки')
+  finish({ ok: true, proposed: { skills: ['Java'], title: 'Чужой' } })
+  await settle()
+  expect([field('Новые навыки').element.value, field('Новый заголовок').element.value]).toEqual([
+    'Java',
+    'Новый',
+  ])
+})
+
+it('keeps an editor while it has the focus, though its text equals that on HH', async () => {
+  const { page, field } = await openPlan()
+  const title = field('Новый заголовок')
+  title.element.focus()
+  await title.setValue('Старый')
+  expect(page.text()).toContain('Применить выбранное (3)')
+  expect(title.element.isConnected).toBe(true)
+  vi.useFakeTimers()
+  title.element.blur()
+  await vi.advanceTimersByTimeAsync(500)
+  vi.useRealTimers()
+  expect(title.element.isConnected).toBe(false)
+})
+
+it('shows nothing of an HH account that is no longer active', async () => {
+  const { page, press, bodies } = await openPlan()
+  account = 4
+  notifyServerStateEvent('hh-session-switched')
+  await settle()
+  expect(page.text()).not.toMatch(/Новый|Опыт силён|Резюме 3/)
+  await press('Прожарить резюме')
+  expect(bodies('/roast').at(-1)).toMatchObject({ resume_url: `${URL}4` })
+})
+
+it('reads a prompt that it could not read before it saves one, and keeps what was typed', async () => {
+  special['/settings'] = () => json({}, 500)
+  const { page, press, bodies } = await openPage()
+  await press('Свой промпт')
+  special['/settings'] = ({ method }) => (method === 'GET' ? { roast_prompt: 'Будь строже' } : { ok: true })
+  await press('Сохранить промпт')
+  const prompt = page.get<HTMLTextAreaElement>('textarea[aria-label="Свой промпт"]')
+  expect([prompt.element.value, bodies('/settings').filter(Boolean)]).toEqual(['Будь строже', []])
+
+  await prompt.setValue('Будь добрее')
+  special['/settings'] = ({ method }) => (method === 'GET' ? { roast_prompt: 'Чужой' } : { ok: false })
+  await press('Прожарить резюме')
+  expect(page.text()).toContain('Не удалось сохранить свой промпт')
+  expect(bodies('/roast')).toEqual([])
+  expect(prompt.element.value).toBe('Будь добрее')
+})
+
+it('reviews a pasted text once it is long enough, and says to which resume the edits go', async () => {
+  const { page, press, bodies } = await openPage()
+  await press('или вставить текст вручную')
+  const text = page.get('textarea[placeholder^="Вставь"]')
+  const start = () => page.findAll('button').find((button) => button.text() === 'Прожарить')
+  await text.setValue(`${'я'.repeat(49)}  `)
+  expect(page.text()).toContain('51 сим.мин. 50')
+  expect(start()?.attributes('disabled')).toBeDefined()
+  await text.setValue('я'.repeat(50))
+  await start()?.trigger('click')
+  await settle()
+  expect(bodies('/roast')).toMatchObject([{ resume_text: 'я'.repeat(50), resume_url: `${URL}3` }])
+  await press('Применить')
+  expect(page.text()).toContain('Предложения подготовлены по вставленному тексту.')
+})
+
+it.each([
+  ['cv.PDF', '', 10, ''],
+  ['cv', 'application/pdf', 10, ''],
+  ['cv.docx', 'application/msword', 10, 'Нужен файл PDF.'],
+  ['cv.pdf', 'application/pdf', 9 * 1024 * 1024 + 1, 'Файл слишком большой'],
+])('takes the file %s of the type "%s" with %d bytes, or says: %s', async (name, type, size, problem) => {
+  special['/roast/upload'] = () => stream([`{"source":{"kind":"pdf","text":"${'я'.repeat(50)}"}}`, ...REVIEW])
+  const { page, bodies } = await openPage()
+  const input = page.get<HTMLInputElement>('input[type=file]')
+  const file = new File(['x'], name, { type })
+  Object.defineProperty(file, 'size', { value: size })
+  Object.defineProperty(input.element, 'files', { value: [file] })
+  await input.trigger('change')
+  await settle()
+  expect(page.text()).toContain(problem || 'Опыт силён')
+  expect(bodies('/rewrite/preview')).toMatchObject(problem ? [] : [{ resume_text: 'я'.repeat(50) }])
+})
