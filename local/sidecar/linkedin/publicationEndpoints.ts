@@ -30,7 +30,8 @@ export function publicationEndpoints(routes: Router, sidecar: Sidecar, onFree: (
 
   function change(attempt: PublicationAttempt, fields: Partial<PublicationAttempt>): void {
     Object.assign(attempt, fields, { updated_at: new Date().toISOString() })
-    sidecar.save()
+    // At once, or a text could be published again after a crash.
+    sidecar.state.flush()
   }
 
   function attemptOf({ publication: attempt }: StoredDraft): PublicationAttempt | null {
@@ -64,8 +65,7 @@ export function publicationEndpoints(routes: Router, sidecar: Sidecar, onFree: (
       () => {
         working.delete(attempt.request_id)
         sidecar.browserUse = null
-        change(attempt, special?.ending ?? ending)
-        if (step === 'prepare') attempt.author = user.linkedinProfile.name
+        change(attempt, { author: user.linkedinProfile.name, ...(special?.ending ?? ending) })
         onFree()
       },
       STEP_MS / Math.max(1, sidecar.pace.speed),
