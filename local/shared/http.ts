@@ -96,7 +96,7 @@ export function sendJson(
   headers: Record<string, string> = {},
 ): void {
   if (response.headersSent || response.destroyed) return
-  const text = JSON.stringify(value ?? {})
+  const text = JSON.stringify(value === undefined ? {} : value)
   response.writeHead(status, { 'Content-Type': 'application/json; charset=utf-8', ...headers }).end(text)
 }
 

@@ -77,6 +77,12 @@ export class Sidecar {
     return this.user.tasks.some(isRunning) || this.browserUse !== null
   }
 
+  /** The same for one board: runs of the others have windows of their own. */
+  isBusyOn(board: Board): boolean {
+    const runs = this.user.tasks.filter(({ platform }) => platform === board)
+    return runs.some(isRunning) || this.browserUse !== null
+  }
+
   /** Whether a run may be writing to people right now. */
   get isNetworking(): boolean {
     const { tasks } = this.user

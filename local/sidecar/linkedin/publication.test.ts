@@ -57,7 +57,8 @@ const fast = (sidecar: RunningSidecar) => sidecar.call('POST', '/__control/pace'
 it('prepares a text and publishes it once, however often it is asked', async () => {
   const sidecar = await start()
   await fast(sidecar)
-  const { send, reach } = await post(sidecar, 'On *reports*')
+  const { send, reach, path } = await post(sidecar, 'On *reports*')
+  expect((await sidecar.call('GET', `${path}/publication`)).body).toBeNull()
   expect((await send('prepare', 'a', 7)).body).toEqual({ detail: 'revision_conflict' })
   expect((await send('prepare', 'a')).body).toMatchObject({ phase: 'preparing', request_id: 'a' })
   expect((await send('prepare', 'b')).body).toEqual({ detail: 'publication_exists' })

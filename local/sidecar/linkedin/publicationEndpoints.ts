@@ -87,7 +87,7 @@ export function publicationEndpoints(routes: Router, sidecar: Sidecar, onFree: (
   function requireBrowser(): void {
     if (!sidecar.user.sessions.includes('linkedin')) throw refuse(409, 'platform_session_missing')
     if (sidecar.user.paused.includes('linkedin')) throw refuse(409, 'linkedin_restricted')
-    if (sidecar.isBrowserBusy) throw refuse(409, 'run_active')
+    if (sidecar.isBusyOn('linkedin')) throw refuse(409, 'run_active')
   }
 
   routes

@@ -198,7 +198,8 @@ export function useWritingPublication({ studio, client, account = getAuthenticat
       unsettled.value = attempt.value = null
       working.value = visible.value = false
       error.value = ''
-      void refresh()
+      // A new document isn't stored yet.
+      if (studio.draft?.revision) void refresh()
     },
     { immediate: true, flush: 'sync' },
   )
