@@ -7,7 +7,7 @@ export interface ProfileText {
 }
 
 const LABELS = {
-  about: /^(about|о себе)\b[^:\n]*:|^о себе[^:\n]*:/im,
+  about: /^(about|о себе)[^:\n]*:/im,
   skills: /^(skills|навыки)[^:\n]*:/im,
   answers: /^(ответы мастера|wizard answers)[^:\n]*:/im,
 }
@@ -40,7 +40,7 @@ const QUESTIONS = {
   achievements: /достижени|achievement/i,
   stack: /стек|stack/i,
   target: /следующую роль|next role/i,
-  essence: /10 сек/i,
+  essence: /10 (сек|sec)/i,
 }
 
 export type Answers = Partial<Record<keyof typeof QUESTIONS, string>>

@@ -1,5 +1,6 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
+import { createMemoryHistory, createRouter } from 'vue-router'
 import { normalizeSkills } from '@shared/components/linkedinProfile/audit/sectionLimits'
 import { useToastState } from '@shared/composables/useToast'
 import { type LinkedInProfileSections, profileTextFromSections } from '@shared/lib/linkedinProfileText'
@@ -34,8 +35,15 @@ async function openAudit(answers: Record<string, (call: RecordedCall) => Respons
   const apply = vi.fn((request: LinkedInProfileApplyRequest): Promise<ProfileApplyAnswer> =>
     Promise.resolve({ ok: true, applied: Object.keys(request).slice(1) }),
   )
+  const router = createRouter({
+    history: createMemoryHistory(),
+    routes: [{ path: '/:page(.*)', component: { render: () => null } }],
+  })
   const page = mount(LinkedInAudit, {
-    global: { provide: { [LINKEDIN_PROFILE_SECTIONS]: read, [LINKEDIN_PROFILE_APPLIER]: apply } },
+    global: {
+      plugins: [router],
+      provide: { [LINKEDIN_PROFILE_SECTIONS]: read, [LINKEDIN_PROFILE_APPLIER]: apply },
+    },
   })
   const button = (name: string) => page.findAll('button').find((each) => each.text() === name)!
   async function press(...names: string[]) {
@@ -130,6 +138,18 @@ it('after a write the profile is read and audited again', async () => {
   await vi.waitFor(() => expect(page.text()).toContain('Повторный аудит: 62 → 71 (+9)'))
   expect(calls.at(-1)?.body).toMatchObject({ profile_text: expect.stringContaining('Ведущий аналитик') })
   expect(page.find('article').exists()).toBe(false)
+})
+
+it('reads the profile to learn what became of a write whose answer was lost', async () => {
+  const { page, press, card, box, profile, apply } = await openRewrites()
+  for (const title of ['Хедлайн', 'Навыки']) await box(title).setValue(true)
+  apply.mockImplementationOnce(({ headline }) => {
+    Object.assign(profile, { headline })
+    return Promise.resolve({ ok: false, error: 'network' })
+  })
+  await press('Применить подтверждённые поля')
+  expect(page.get('[role=alert]').text()).toContain('Записали в LinkedIn: Хедлайн. Не записали: Навыки.')
+  expect(card('Хедлайн').text()).toContain('Уже записано в LinkedIn.')
 })
 
 it.each([

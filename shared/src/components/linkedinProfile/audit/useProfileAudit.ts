@@ -2,6 +2,7 @@ import { reactive, ref, shallowRef, watch } from 'vue'
 import { api, type LinkedInAuditResult } from '@shared/api'
 import { useLatest } from '@shared/composables/useLatest'
 import { useToast } from '@shared/composables/useToast'
+import { useUnsavedChangesGuard } from '@shared/composables/useUnsavedChangesGuard'
 import { t } from '@shared/i18n'
 import { apiErrorCode } from '@shared/lib/apiErrors'
 import { failureText } from '@shared/lib/failureText'
@@ -27,6 +28,10 @@ export function useProfileAudit() {
   ]
   const rewrites = useRewrites(source.profileText, focusKeywords, writing)
   const writeBack = useWriteBack(source, rewrites, audit, writing)
+
+  /** The question before the user loses the answers that they have typed. */
+  const confirmLeave = ref(false)
+  const { resolveLeave } = useUnsavedChangesGuard(rewrites.hasAnswers, ref(false), confirmLeave)
 
   async function run(): Promise<void> {
     const text = source.profileText.value.trim()
@@ -87,6 +92,8 @@ export function useProfileAudit() {
     collect: () => (loading.value ? undefined : source.collect()),
     reset,
     startRewriting,
+    confirmLeave,
+    resolveLeave,
   })
 }
 

@@ -63,6 +63,8 @@ export function useRewrites(
     error.value = ''
   }
 
+  const hasAnswers = computed(() => Object.values(answers.value).some((answer) => answer.trim()))
+
   function forgetAnswers(): void {
     answers.value = {}
     open.value = false
@@ -160,6 +162,7 @@ export function useRewrites(
     step,
     question,
     answer: computed(() => answers.value[question.value.value] ?? ''),
+    hasAnswers,
     setAnswer,
     goTo,
     isLastQuestion: computed(() => step.value === QUESTIONS.length - 1),

@@ -1,13 +1,10 @@
-import { inject, type Ref, ref, type ShallowRef } from 'vue'
+import { type Ref, ref, type ShallowRef } from 'vue'
 import { api, type LinkedInAuditResult, type LinkedInSection } from '@shared/api'
+import { useProfileWriter } from '@shared/components/linkedinProfile/useProfileWriter'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { formatAppliedSections } from '@shared/lib/linkedinSections'
-import {
-  LINKEDIN_PROFILE_APPLIER,
-  type LinkedInProfileApplyRequest,
-  type ProfileApplyAnswer,
-} from '@shared/lib/profileTools'
+import type { LinkedInProfileApplyRequest, ProfileApplyAnswer } from '@shared/lib/profileTools'
 import { sessionEpoch } from '@shared/lib/serverStateBus'
 import { writeErrorText } from './auditErrors'
 import { SECTIONS } from './sectionLimits'
@@ -21,7 +18,7 @@ export function useWriteBack(
   audit: ShallowRef<LinkedInAuditResult | null>,
   writing: Ref<boolean>,
 ) {
-  const apply = inject(LINKEDIN_PROFILE_APPLIER, null)
+  const apply = useProfileWriter()
   const toast = useToast()
   /** What the last write did to the score. */
   const scores = ref<{ before: number; after: number } | null>(null)

@@ -1,14 +1,11 @@
-import { computed, inject, ref, shallowRef, watch } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import type { LinkedInSection } from '@shared/api'
+import { useProfileWriter } from '@shared/components/linkedinProfile/useProfileWriter'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import type { LinkedInProfileSections } from '@shared/lib/linkedinProfileText'
 import { formatAppliedSections } from '@shared/lib/linkedinSections'
-import {
-  LINKEDIN_PROFILE_APPLIER,
-  type LinkedInProfileApplyRequest,
-  type ProfileApplyAnswer,
-} from '@shared/lib/profileTools'
+import type { LinkedInProfileApplyRequest, ProfileApplyAnswer } from '@shared/lib/profileTools'
 import { sessionEpoch } from '@shared/lib/serverStateBus'
 import { profileErrorText } from './importErrors'
 import type { ProfileDraft } from './useProfileDraft'
@@ -19,7 +16,7 @@ type Restorable = (typeof RESTORABLE)[number]
 
 /** Writes the chosen sections of the draft to LinkedIn, and puts the old texts back. */
 export function useSectionWrites(draft: ProfileDraft) {
-  const apply = inject(LINKEDIN_PROFILE_APPLIER, null)
+  const apply = useProfileWriter()
   const toast = useToast()
 
   const selected = ref<Record<LinkedInSection, boolean>>({
