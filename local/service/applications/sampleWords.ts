@@ -55,29 +55,26 @@ export const FOREIGN_LETTERS = [
 export const OBSTACLES = {
   skipped: {
     hh: [
-      'Skipped: match score below the threshold',
-      'Skipped: excluded keyword in the title',
+      'Соответствие резюме ниже порога',
+      'Слово-исключение в названии: «продажи»',
       'Не прошла AI-фильтр: вакансия про продажи, а не про аналитику',
       'Skipped: required questions',
-      'Skipped: company is in the blacklist',
-      'HH response form needs manual completion',
+      'Компания в чёрном списке',
+      'Skipped: HH response form needs manual completion',
       'Skipped: change-resume-visibility-denied',
-      'HH requires additional profile data',
+      'Skipped: HH requires additional profile data',
     ],
-    linkedin: [
-      'Skipped: external application form',
-      'Skipped: match score below the threshold',
-      'Skipped: required questions',
-    ],
-    avito: ['Skipped: chat with the employer is closed', 'Вакансия снята с публикации'],
+    linkedin: ['Skipped: direct apply', 'Соответствие резюме ниже порога', 'Skipped: required questions'],
+    avito: ['Работодатель закрыл чат', 'Вакансия снята с публикации'],
   },
   error: {
     hh: [
-      'Configured resume could not be selected',
-      'Navigation timeout of 30000 ms exceeded',
+      'Could not confirm application: response button still visible after 20 s',
+      'Configured resume could not be selected on HH',
+      'Apply timed out after 30000 ms',
       'Form validation: required field is empty',
     ],
-    linkedin: ['Navigation timeout of 30000 ms exceeded', 'Form step did not change after "Next"'],
+    linkedin: ['Apply timed out after 30000 ms', 'Submit button not found'],
     avito: ['Страница вакансии не загрузилась'],
   },
   already_applied: {

@@ -57,8 +57,8 @@ export function vacanciesWithinBudget(used: number, target: number, strict: bool
 
 const SKIP_REASONS = {
   ai_filter: 'Не прошла AI-фильтр',
-  skipped: 'Skipped: match score below the threshold',
-  error: 'Navigation timeout of 30000 ms exceeded',
+  skipped: 'Соответствие резюме ниже порога',
+  error: 'Apply timed out after 30000 ms',
 }
 const VACANCY_MS = 2500
 
