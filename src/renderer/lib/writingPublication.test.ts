@@ -128,6 +128,8 @@ it('sends nothing twice after a lost answer, and holds the page until the attemp
     1,
     1,
   ])
+  await publication.close()
+  expect([publication.visible, sent('cancel').length]).toEqual([false, 0])
 
   sidecar.on[`GET ${PATH}`] = readStored
   await vi.advanceTimersByTimeAsync(1500)
@@ -156,13 +158,17 @@ it('says why a request was refused, not why an older one was', async () => {
   expect(publication.leave()).toBe(true)
 })
 
-it('closes when only the answer to the withdrawal was lost', async () => {
+it('can always be closed, and knows a withdrawal whose answer was lost', async () => {
   const { publication } = await open()
   await publication.prepare()
   sidecar.on[`POST ${PATH}/cancel`] = lost
   await publication.close()
   expect(publication).toMatchObject({ visible: true, attempt: { phase: 'prepared' } })
   expect(publication.error).toContain('Не удалось отменить')
+  await publication.close()
+  expect(publication).toMatchObject({ visible: false, attempt: { phase: 'prepared' } })
+
+  await publication.prepare()
   sidecar.on[`POST ${PATH}/cancel`] = () => {
     stored = { ...stored!, phase: 'cancelled' }
     return lost()

@@ -183,10 +183,15 @@ export function useWritingPublication({ studio, client, account = getAuthenticat
     visible.value = false
   }
 
+  /**
+   * Closes the dialog and withdraws a text that was not sent. Without an answer from the sidecar it only closes, the
+   * second time after a failed withdrawal.
+   */
   async function close(): Promise<void> {
     if (working.value) return
     const prepared = attempt.value
-    if (prepared?.phase === 'prepared') await exclusively(() => withdraw(prepared))
+    const canWithdraw = !unsettled.value && error.value !== NOT_CANCELLED
+    if (prepared?.phase === 'prepared' && canWithdraw) await exclusively(() => withdraw(prepared))
     else visible.value = false
   }
 
