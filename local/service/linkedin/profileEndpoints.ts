@@ -5,9 +5,9 @@ import { auditProfile } from './audit'
 import { profileOfDraft, RESUME_PROFILES } from './profileDrafts'
 import { rewriteSection } from './rewrites'
 
-const AUDIT_MS = 2200
-const REWRITE_MS = 1200
-const IMPORT_MS = 1800
+const AUDIT_MS = 1500
+const REWRITE_MS = 600
+const IMPORT_MS = 1500
 /** A shorter resume says too little for a profile. */
 const LEAST_RESUME = 80
 

@@ -183,6 +183,15 @@ it('says which texts were empty before: those can only be deleted by hand', asyn
   expect(page.text()).toContain('Раньше здесь было пусто: Хедлайн, О себе.')
 })
 
+it('offers nothing in place of a text that the resume has no other for', async () => {
+  const { button, press, box } = await openPage({
+    answer: () => ({ ok: true, profile: { ...DRAFT, headline: '', about: '', experience: [], skills: [] } }),
+  })
+  await press('Собрать черновик профиля')
+  expect(box('О себе (About)').element).toMatchObject({ checked: false, disabled: true })
+  expect(button('Применить в LinkedIn')!.element.disabled).toBe(true)
+})
+
 it('a write that ends early names what was done', async () => {
   const { page, apply, add, press } = await openPage()
   await press('Собрать черновик профиля')

@@ -7,7 +7,7 @@ import { failureText } from '@shared/lib/failureText'
 import type { LinkedInProfileApplyRequest } from '@shared/lib/profileTools'
 import { rewriteErrorText } from './auditErrors'
 import { type Answers, QUESTIONS, rewriteContext } from './questions'
-import { fits, normalizeSkills, SECTIONS, TEXT_SECTIONS, type TextSection } from './sectionLimits'
+import { fits, normalizeSkills, SECTIONS, type TextSection } from './sectionLimits'
 
 type BySection<T> = Partial<Record<LinkedInSection, T>>
 
@@ -174,9 +174,7 @@ export function useRewrites(
     written,
     error,
     confirmed,
-    hasPreview: computed(() =>
-      [...TEXT_SECTIONS, 'skills' as const].some((section) => variants.value[section]?.length),
-    ),
+    hasPreview: computed(() => SECTIONS.some((section) => variants.value[section]?.length)),
     isTooLong,
     choose,
     confirm,

@@ -27,6 +27,8 @@ export function useProfileDraft({ fromBuilder, builderRunId }: ImportSource) {
   const before = shallowRef<LinkedInProfileSections | null>(null)
   /** What the server used. */
   const usedSource = ref('')
+  /** The message of the last reading that failed. A busy browser stops both readings for the same reason. */
+  let told = ''
   let drafts: Partial<Record<ProfileLanguage, LinkedInProfileDraft>> = {}
 
   const positions = computed(() => profile.value?.experience ?? [])
@@ -34,12 +36,17 @@ export function useProfileDraft({ fromBuilder, builderRunId }: ImportSource) {
   const current = computed(() => (usedSource.value === 'builder' ? undefined : positions.value[0]))
   const past = computed(() => (usedSource.value === 'builder' ? positions.value : positions.value.slice(1)))
 
+  function tell(text: string): void {
+    if (text !== told) toast.info(text)
+    told = text
+  }
+
   /** The text of the HH resume. When it is empty, the server uses the one that it has stored. */
   async function readResume(): Promise<string> {
     if (!pullResume) return ''
     const answer = await pullResume().catch(() => ({ ok: false, text: '', error: 'network' }))
     if (answer.ok && answer.text) return answer.text
-    toast.info(resumeErrorText(answer.error))
+    tell(resumeErrorText(answer.error))
     return ''
   }
 
@@ -50,7 +57,7 @@ export function useProfileDraft({ fromBuilder, builderRunId }: ImportSource) {
     if (!answer || !isCurrent()) return
     const text = profileErrorText(answer.error)
     if (answer.ok && answer.sections) before.value = answer.sections
-    else if (text) toast.info(text)
+    else if (text) tell(text)
   }
 
   /** Asks the server for a draft in the chosen language. Returns whether it is shown. */
@@ -64,6 +71,7 @@ export function useProfileDraft({ fromBuilder, builderRunId }: ImportSource) {
       return false
     }
     loading.value = true
+    told = ''
     error.value = ''
     try {
       const resume = runId === null ? await readResume() : ''
