@@ -163,6 +163,10 @@ it('keeps a half-typed search while a filter changes, and drops late answers', a
   await flushPromises()
   expect(router.currentRoute.value.query).toEqual({ q: 'маяк', status: 'error', platform: 'hh' })
   expect(lists().at(-1)).toContain('status=error&platform=hh&query=%D0%BC%D0%B0%D1%8F%D0%BA')
+  const before = lists().length
+  await page.get('form').trigger('submit')
+  await flushPromises()
+  expect(lists()).toHaveLength(before + 1)
   await press('Сбросить поиск')
   expect(field.element.value).toBe('')
   expect(page.text()).toContain('Все отклики прошли успешно.')
@@ -179,4 +183,13 @@ it.each([
   await press('Повторить ошибки')
   expect(page.text()).toContain(text)
   expect(page.text().includes('Повторить ошибки')).toBe(!text.startsWith('Повтор'))
+})
+
+it('finds out whether a retry has started when its answer is lost', async () => {
+  answers['/applications/retry-errors'] = () => Promise.reject(new TypeError('Failed to fetch'))
+  answers['/apply/status'] = () => ({ state: 'running' })
+  const { page, press, settled } = await openPage('/applications?status=error')
+  await press('Повторить ошибки')
+  await settled()
+  expect(page.text()).toContain('Запуск принят в очередь')
 })

@@ -33,8 +33,15 @@ export function useHistoryFilters() {
 
   const go = (changes: LocationQueryRaw) => router.push({ path, query: { ...query.value, ...changes } })
 
+  function applySearch(): void {
+    const text = typed.value.trim()
+    // The same search again brings the list up to date.
+    if (text === search.value) query.value = { ...query.value }
+    else void go({ q: text || undefined })
+  }
+
   return reactive({
-    /** A new object for each address. */
+    /** A new object whenever the list has to load. */
     query,
     status,
     platform,
@@ -47,7 +54,7 @@ export function useHistoryFilters() {
     type: (text: string) => (typed.value = text),
     chooseStatus: (value: string | undefined) => go({ status: value }),
     choosePlatform: (value: string | undefined) => go({ platform: value }),
-    applySearch: () => go({ q: typed.value.trim() || undefined }),
+    applySearch,
     clearSearch: () => {
       typed.value = ''
       return go({ q: undefined })

@@ -1,0 +1,50 @@
+import { mount } from '@vue/test-utils'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { h, nextTick } from 'vue'
+import LazyRows from './LazyRows.vue'
+
+let listen: (entries: object[]) => void
+
+beforeEach(() => {
+  vi.stubGlobal(
+    'IntersectionObserver',
+    class {
+      constructor(listener: typeof listen) {
+        listen = listener
+      }
+      observe() {}
+      unobserve() {}
+    },
+  )
+})
+
+it('leaves a space of the same height for rows that are far away, but keeps the row with the focus', async () => {
+  const list = mount(LazyRows, {
+    props: { items: Array.from({ length: 25 }, (_, index) => index) },
+    slots: { default: ({ item }: { item: unknown }) => h('li', h('button', String(item))) },
+    attachTo: document.body,
+  })
+  const groups = list.findAll('ul')
+  const rows = () => groups.map((group) => group.findAll('li').length)
+  const scroll = (isIntersecting: boolean, ...indexes: number[]) => {
+    listen(
+      indexes.map((index) => ({
+        target: groups[index]?.element,
+        isIntersecting,
+        boundingClientRect: { height: 640 },
+      })),
+    )
+    return nextTick()
+  }
+  expect(rows()).toEqual([10, 10, 0])
+
+  list.get('button').element.focus()
+  await scroll(false, 0, 1)
+  await scroll(true, 2)
+  expect(rows()).toEqual([10, 0, 5])
+  expect(groups[1]?.element.style.height).toBe('640px')
+
+  await scroll(true, 1)
+  expect(rows()).toEqual([10, 10, 5])
+  expect(groups[1]?.element.style.height).toBe('')
+})
