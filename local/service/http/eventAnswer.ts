@@ -9,23 +9,27 @@ export const CUT_OFF = Symbol('cut off')
 /** In place of a value: breaks the connection. */
 export const BREAK_OFF = Symbol('break off')
 
-/** Streams one event per value, then "[DONE]". */
+/** Streams one event per value, then "[DONE]". An event with an `error` is the last one. */
 export async function sendEvents(
   response: ServerResponse,
   values: Iterable<object | typeof BREAK_OFF>,
 ): Promise<typeof HANDLED | typeof CUT_OFF> {
   response.writeHead(200, { 'Content-Type': 'text/event-stream; charset=utf-8', 'Cache-Control': 'no-store' })
   for (const value of values) {
-    if (value === BREAK_OFF) response.destroy()
     if (response.destroyed) return CUT_OFF
+    if (value === BREAK_OFF) {
+      response.destroy()
+      return CUT_OFF
+    }
     const event = Buffer.from(`data: ${JSON.stringify(value)}\n\n`)
     const cut = withinLetter(event)
     response.write(event.subarray(0, cut))
     await sleep(BETWEEN_EVENTS_MS / 2)
     response.write(event.subarray(cut))
     await sleep(BETWEEN_EVENTS_MS / 2)
+    if ('error' in value) response.end()
   }
-  if (response.destroyed) return CUT_OFF
+  if (response.destroyed || response.writableEnded) return CUT_OFF
   response.end('data: [DONE]\n\n')
   return HANDLED
 }

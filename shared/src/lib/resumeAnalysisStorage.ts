@@ -30,6 +30,8 @@ export interface RoastRunRecord {
   preset?: string
   /** "complete" once the whole review has arrived. */
   status: 'streaming' | 'complete'
+  /** It ended without a word, and the user knows why: there is nothing to bring back. */
+  isRefused?: boolean
   roastText: string
   /** The proposed edits, and what HH had before them. */
   proposed?: ResumeSections | null

@@ -152,11 +152,13 @@ it.each<[string, () => Response, string]>([
   const first = await openPage()
   await first.press('Прожарить резюме')
   expect(first.page.text()).toContain(text)
-  expect(first.page.text()).toContain('Какое резюме разобрать')
-
-  delete special['/roast']
-  await first.press('Прожарить резюме')
   first.page.unmount()
+
+  const next = await openPage()
+  expect(next.page.text()).toContain('Какое резюме разобрать')
+  delete special['/roast']
+  await next.press('Прожарить резюме')
+  next.page.unmount()
   const { page, press } = await openPage()
   special['/roast'] = refused
   await press('Прожарить заново')
@@ -241,6 +243,9 @@ it.each<[string, () => Answer, object | null, string, boolean]>([
 it('finds edits on HH whose confirmation was lost, so that they can still be undone', async () => {
   const { page, press } = await openPlan()
   special['/rewrite/apply'] = lost
+  await press('Применить выбранное')
+  expect(page.text()).toContain('Нет связи с сервером.')
+  expect(page.text()).not.toContain('Правки применены')
   special['/rewrite/preview/previous'] = () => ({ ok: true, previous: { ...ON_HH, ...PLAN } })
   special['/resume/undo/status'] = () => ({ can_undo: true, snapshot_id: 6 })
   await press('Применить выбранное')

@@ -18,9 +18,10 @@ export function useRoastApply(page: RoastState, plan: RoastPlan, canReadHh: () =
     const { run } = page
     return Boolean(run?.applyResult?.ok && run.appliedUnchanged && !run.undoDone)
   })
-  const applyBlocked = computed(
-    () => !page.run || !hasPreviewSource(page.run) || !canReadHh() || !page.selectedResume,
-  )
+  const applyBlocked = computed(() => {
+    const { run, selectedResume } = page
+    return !run?.resumeUrl || !selectedResume || !hasPreviewSource(run) || !canReadHh()
+  })
 
   /** The review on screen, if HH may be changed now. */
   function freeRun(): RoastRun | null {
@@ -58,30 +59,32 @@ export function useRoastApply(page: RoastState, plan: RoastPlan, canReadHh: () =
     run.undoDone = false
   }
 
-  /** Whether HH has the text from before an apply. Null if that can't be found out. */
-  async function hasOldText(run: RoastRun, applied: ResumeSections): Promise<boolean | null> {
-    const keys = SECTION_KEYS.filter((key) => applied[key])
+  /** Returns what HH has now in these sections, or null if it can't be read. */
+  async function readHh(run: RoastRun, sections: ResumeSections): Promise<ResumeSections | null> {
+    const keys = SECTION_KEYS.filter((key) => sections[key])
     const answer = await api.rewritePreviewPrevious(keys, run.resumeUrl).catch(() => null)
-    if (!answer?.ok || !answer.previous || !run.previous) return null
-    // HH may write a text in its own way, so what it had is compared, not what was sent.
-    const old = Object.fromEntries(keys.map((key) => [key, run.previous?.[key]]))
-    return Object.keys(changesOf(old, answer.previous)).length === 0
+    return (answer?.ok && answer.previous) || null
   }
 
   /** No answer came, but HH may have the edits: returns the result if it has. Applied twice, they couldn't be undone. */
   async function findApplied(run: RoastRun, sections: ResumeSections): Promise<RewriteResult | null> {
-    if ((await hasOldText(run, sections)) !== false) return null
+    const now = await readHh(run, sections)
+    if (!now || Object.keys(changesOf(sections, now)).length > 0) return null
     const status = await api.resumeUndoStatus().catch(() => null)
     return { ok: true, can_undo: status?.can_undo ?? false, snapshot_id: status?.snapshot_id }
   }
 
-  /** The edits may have been taken back in the history. */
+  /** The edits may have been taken back in the history: HH then has its old text again. */
   async function checkApplied(): Promise<void> {
     const { run } = page
     const applied = run?.appliedSections
     if (!run || !applied || run.undoDone || run.writing || page.topView !== 'roast') return
-    const isTakenBack = await hasOldText(run, applied)
-    if (!isTakenBack || run.appliedSections !== applied || run.writing) return
+    const keys = SECTION_KEYS.filter((key) => applied[key])
+    const old = Object.fromEntries(keys.map((key) => [key, run.previous?.[key]]))
+    if (Object.values(old).some((value) => !value)) return
+    const now = await readHh(run, applied)
+    if (!now || run.appliedSections !== applied || run.writing) return
+    if (Object.keys(changesOf(old, now)).length > 0) return
     forgetResult(run)
     saveRun(run)
   }

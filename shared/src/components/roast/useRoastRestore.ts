@@ -91,18 +91,22 @@ export function useRoastRestore(
     if (!record || !isAnalysisScopeActive(scope) || page.run) return
     page.selectedModel = record.modelId ?? page.selectedModel
     page.selectedPreset = record.preset || page.selectedPreset
-    const isOfChosenResume = isSameResume(page.selectedResume, record.resumeUrl)
-    if (page.selectedResume && !isOfChosenResume) return
+    const chosen = page.selectedResume
+    if (record.isRefused) return
+    if (chosen && record.resumeUrl && !isSameResume(chosen, record.resumeUrl)) return
 
     const run = runUnderWay(record.runId) ?? runOf(scope, record)
     page.requiredSections = [...run.requiredSections]
     page.run = run
+    // The user has connected an account since, to which the edits of a text of theirs can go.
+    if (chosen && !run.resumeUrl) void plan.chooseTarget(chosen)
     if (run.status === 'streaming') {
       run.wasStreamingInterrupted = true
       return
     }
     run.restoredAtIso = new Date(record.timestamp).toISOString()
-    if (run.proposed || run.applyResult || !isOfChosenResume || !hasPreviewSource(run)) return
+    const hasOutcome = run.proposed ?? run.applyResult
+    if (hasOutcome || !isSameResume(chosen, run.resumeUrl) || !hasPreviewSource(run)) return
     if (record.previewStatus !== 'error') void plan.requestPreview(run)
     else run.proposedError ||= t('Не удалось получить план изменений. Попробуй ещё раз.')
   }

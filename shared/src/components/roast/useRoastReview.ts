@@ -8,6 +8,7 @@ import {
   isAnalysisScopeActive,
   saveAnalysis,
   saveAnalysisThrottled,
+  updateAnalysis,
 } from '@shared/lib/resumeAnalysisStorage'
 import { readReviewStream, type ReviewEvent } from './readReviewStream'
 import { hasPromptChanged, roastDrafts } from './roastDrafts'
@@ -114,9 +115,10 @@ export function useRoastReview(
         if (isCurrent()) take(run, event)
       })
       if (!isCurrent()) return
-      if (typeof end === 'object') giveUp(roastErrorText(end.error))
+      if (typeof end === 'object') giveUp(run, roastErrorText(end.error))
       else if (!run.roastText) {
         giveUp(
+          run,
           end === 'complete'
             ? t('Разбор не содержит ответа. Попробуй ещё раз.')
             : t('Разбор прервался. Попробуй ещё раз.'),
@@ -127,7 +129,7 @@ export function useRoastReview(
       if (!isCurrent()) return
       const error = formatRoastError(failure, t('Ошибка загрузки'))
       if (run.roastText) interrupt(run, error)
-      else giveUp(error)
+      else giveUp(run, error)
     }
   }
 
@@ -160,7 +162,8 @@ export function useRoastReview(
   }
 
   /** There is no new review: shows the former one, or the choice of a resume. */
-  function giveUp(error: string): void {
+  function giveUp(run: RoastRun, error: string): void {
+    if (!run.roastText) updateAnalysis(run.scope, run.runId, { isRefused: true })
     page.run = kept
     kept = null
     tell(error)
