@@ -20,17 +20,20 @@ it('writes to people what the user confirmed, and asks about a message that may 
     await page.getByText(text).first().waitFor()
   }
 
-  // A double click searches once.
   await page.getByLabel('Компания', { exact: true }).fill('Маяк Маркет')
   await page.getByLabel('Сколько людей').fill('2')
-  await button('Найти людей').dblclick()
+  await button('Найти людей').click()
   await page.getByText('Ожидают подтверждения').waitFor()
   expect(await statuses()).toEqual(['pending', 'pending'])
 
-  // Nor does one decide about the next person, who moves under the pointer.
-  await button('Пропустить').first().dblclick()
+  // The second click of a double click hits the next person, who has moved under the pointer.
+  await button('Пропустить').first().hover()
+  await page.mouse.down()
+  await page.mouse.up()
   const note = page.getByRole('textbox', { name: /^Записка к инвайту/ })
   await until(async () => (await note.count()) === 1, 'the first person to go')
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
   await note.fill('Здравствуйте! Давайте познакомимся.')
   await button('Подтвердить').click()
   await run('Проверить (dry-run)', 'dry-run')

@@ -181,6 +181,18 @@ it('lets the user say what became of a message once no run is in progress', asyn
   expect(textOf(1)).toBe('Сообщение 1')
 })
 
+it('knows a sign-in to LinkedIn that is newer than the connection to the sidecar', async () => {
+  const { 'GET /health': signedIn } = sidecar.on
+  sidecar.on['GET /health'] = () => ({ ok: true })
+  await open([])
+  expect(page.text()).toContain('Сначала войди в LinkedIn')
+  expect(isOff('Найти людей')).toBe(true)
+  page.unmount()
+  sidecar.on['GET /health'] = signedIn!
+  await open([])
+  expect(isOff('Найти людей')).toBe(false)
+})
+
 it('looks for the recruiter of the vacancy that it was opened for', async () => {
   const vacancy = { vacancy_title: 'Аналитик', vacancy_url: 'https://hh.ru/vacancy/1' }
   await open([], { company: ' Маяк ', role: 'recruiter', ...vacancy })

@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, reactive, ref } from 'vue'
 import { useRoute } from 'vue-router'
-import type { NetworkingParams, SidecarStreamEvent } from '@/lib/SidecarClient'
-import { useRunStore } from '@/stores/run'
+import type { SidecarStreamEvent } from '@/lib/SidecarClient'
+import { isTaskRetryable, useRunStore } from '@/stores/run'
 import { EXECUTABLE } from './contactStages'
 import type { NetworkingQueue } from './useNetworkingQueue'
 
@@ -40,6 +40,12 @@ export function useNetworkingRuns(queue: NetworkingQueue) {
   /** A run is in progress or waits in the queue. */
   const isPlanned = computed(() => isRunning.value || store.queuedNetworkingTasks.length > 0)
 
+  /** The tasks have something to tell: a run goes on, or the last one ended badly and can be repeated. */
+  const hasTaskNews = computed(() => {
+    const last = store.networkingFocusTask
+    return isPlanned.value || (last !== null && (Boolean(last.error) || isTaskRetryable(last)))
+  })
+
   /** The store knows the session as it was when it connected. The user may have signed in since. */
   const isSessionChecked = ref(false)
   async function checkSession(): Promise<void> {
@@ -53,19 +59,15 @@ export function useNetworkingRuns(queue: NetworkingQueue) {
 
   const canStart = computed(() => !store.starting && !legacyGlobalBusy.value && store.linkedinAvailable)
   const canDiscover = computed(() => {
-    const needsCompany = preset.value === 'dream_company'
-    return canStart.value && !!(company.value.trim() || (!needsCompany && role.value.trim()))
+    const isTargeted = company.value.trim() || (preset.value !== 'dream_company' && role.value.trim())
+    return canStart.value && Boolean(isTargeted)
   })
   const hasExecutableWork = computed(() => queue.contacts.some(({ status }) => EXECUTABLE.includes(status)))
   const canExecute = computed(() => canStart.value && !queue.hasPendingChanges && hasExecutableWork.value)
 
-  async function startRun(params: NetworkingParams): Promise<void> {
-    if (canStart.value) await store.startNetworking(params)
-  }
-
   async function discover(): Promise<void> {
     if (!canDiscover.value) return
-    await startRun({
+    await store.startNetworking({
       mode: 'discover',
       company: company.value.trim(),
       role: role.value.trim(),
@@ -77,7 +79,7 @@ export function useNetworkingRuns(queue: NetworkingQueue) {
   }
 
   async function execute(): Promise<void> {
-    if (canExecute.value) await startRun({ mode: 'execute', dry_run: dryRun.value })
+    if (canExecute.value) await store.startNetworking({ mode: 'execute', dry_run: dryRun.value })
   }
 
   const result = computed(() => {
@@ -115,6 +117,7 @@ export function useNetworkingRuns(queue: NetworkingQueue) {
     legacyNetworkingActive,
     isRunning,
     isPlanned,
+    hasTaskNews,
     needsSignIn,
     canDiscover,
     hasExecutableWork,
