@@ -203,6 +203,10 @@ export async function launchApp(options = {}) {
     )
     if (lang !== 'ru') await service.control('/settings', { interface_language: lang })
     await page.reload()
+    // The sign-in page may have led home just before the reload.
+    if (signedIn && new URL(page.url()).hash !== `#${route}`) {
+      await page.evaluate((hash) => void (location.hash = hash), route)
+    }
     return app
   } catch (error) {
     await app.close()
