@@ -40,11 +40,13 @@ export function useNetworkingRuns(queue: NetworkingQueue) {
   /** A run is in progress or waits in the queue. */
   const isPlanned = computed(() => isRunning.value || store.queuedNetworkingTasks.length > 0)
 
-  /** The tasks have something to tell: a run goes on, or the last one ended badly and can be repeated. */
-  const hasTaskNews = computed(() => {
-    const last = store.networkingFocusTask
-    return isPlanned.value || (last !== null && (Boolean(last.error) || isTaskRetryable(last)))
-  })
+  const hasEndedBadly = computed(
+    () => store.networkingFocusTask !== null && isTaskRetryable(store.networkingFocusTask),
+  )
+  /** The tasks have something to tell: a run goes on, the last one can be repeated, or it reached a limit. */
+  const hasTaskNews = computed(
+    () => isPlanned.value || hasEndedBadly.value || Boolean(store.networkingFocusTask?.error),
+  )
 
   /** The store knows the session as it was when it connected. The user may have signed in since. */
   const isSessionChecked = ref(false)
@@ -83,6 +85,8 @@ export function useNetworkingRuns(queue: NetworkingQueue) {
   }
 
   const result = computed(() => {
+    // A run that broke off isn't called finished: its task says how far it got.
+    if (hasEndedBadly.value) return null
     if (store.hasManagedNetworkingTasks) return store.networkingTaskResult
     return store.runKind === 'networking' ? store.result : null
   })
