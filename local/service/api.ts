@@ -34,6 +34,7 @@ import { feedEndpoints } from './vacancies/feedEndpoints'
 import { marketReportEndpoints } from './vacancies/marketReport'
 import { recommendationEndpoints } from './vacancies/recommendationEndpoints'
 import { swipeEndpoints } from './vacancies/swipeEndpoints'
+import { studioEndpoint } from './writing/studioEndpoint'
 import { writingEndpoints } from './writing/writingEndpoints'
 
 /** All endpoints below `/api`. */
@@ -62,6 +63,7 @@ export const apiEndpoints = (service: Service): Endpoint[] => [
   ...replyReportEndpoints(service.clock),
   ...writingEndpoints(service.clock),
   ...linkedinProfileEndpoints(service.clock),
+  studioEndpoint(service.clock),
   ...checklistEndpoints(),
   ...resumeHistoryEndpoints(service.clock),
   ...reviewEndpoints(service.clock),
