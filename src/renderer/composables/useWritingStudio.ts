@@ -128,6 +128,9 @@ export function useWritingStudio({
       if (!content) {
         open.continueInCopy(copy)
         error.value = ''
+        // The versions on screen belong to the former document.
+        lists.clearVersions()
+        void lists.loadVersions()
       }
       notice.value = 'Копия сохранена в библиотеке.'
       await lists.loadLibrary()

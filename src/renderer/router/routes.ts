@@ -1,8 +1,6 @@
 import type { RouteRecordRaw } from 'vue-router'
 import HomePage from '@/pages/HomePage.vue'
-import { t } from '@shared/i18n'
 import { withChunkTimeout } from '@shared/lib/routeChunkRecovery'
-import { plannedPage } from '@shared/pages/plannedPage'
 import { sharedRoutesFor } from '@shared/routes/sharedRoutes'
 
 /** The window's own pages, then those shared with the service's other front ends. Unknown addresses lead home. */
@@ -25,7 +23,7 @@ export const routes: RouteRecordRaw[] = [
   },
   {
     path: '/linkedin-writing',
-    component: plannedPage(() => t('Статьи и посты')),
+    component: withChunkTimeout(() => import('@/pages/LinkedInWritingPage.vue')),
     meta: { section: 'linkedin', wide: true },
   },
   {

@@ -64,7 +64,8 @@ export function proposedContent({ response, source }: WritingProposal): WritingC
   const content = { ...writingContent(source), sources: plainCopy(sources) }
   if (!result || action === 'repurpose') return null
   if (action === 'ideas') return { ...content, ideas: plainCopy(result.ideas ?? []) }
-  const title = result.title ?? content.title
+  // An empty title must not erase the author's.
+  const title = result.title || content.title
   if (action === 'outline') return { ...content, title, outline: outlineText(result.sections ?? []) }
   return {
     ...content,
