@@ -23,3 +23,18 @@ export const VERSION_REASONS: Words = {
   before_restore: () => t('До восстановления'),
   restored: () => t('Восстановление'),
 }
+
+/** The steps of a text's preparation. */
+export const STEPS = [
+  labelled('brief', () => t('1. Основа')),
+  labelled('outline', () => t('2. План')),
+  labelled('text', () => t('3. Текст')),
+]
+export type WritingStep = 'brief' | 'outline' | 'text'
+
+export const SAVE_STATES = {
+  saved: { tone: 'good', text: () => t('Сохранено') },
+  pending: { tone: 'none', text: () => t('Ожидаем сохранения…') },
+  saving: { tone: 'busy', text: () => t('Сохраняем…') },
+  unsaved: { tone: 'bad', text: () => t('Не сохранено — повторить') },
+} as const
