@@ -41,7 +41,11 @@ const PROVIDER_FIELDS = {
   api_key: optional(text({ min: 1, max: 500 })),
 }
 
-const FEATURES = { cover_letter: ['cover_letter'], resume_tools: ['roast', 'rewrite'], all_generation: ['*'] }
+const FEATURES = {
+  cover_letter: ['cover_letter'],
+  resume_tools: ['roast', 'rewrite', 'resume_builder'],
+  all_generation: ['*'],
+}
 
 /** The model that is used. The default replaces a chosen one that is unavailable or no longer offered. */
 function effective(selected: string | null) {

@@ -1,6 +1,7 @@
 import { computed, reactive, readonly, ref, shallowRef } from 'vue'
 import {
   api,
+  ApiError,
   type Envelope,
   type InterviewTurn,
   type ResumeBuilderAnswer,
@@ -78,7 +79,9 @@ export function useResumeBuilder() {
 
   function failFrom(failure: unknown, fallback?: string): void {
     const known = wordsOf(ERROR_RU, apiErrorCode(failure) ?? '')
-    error.value = known ?? fallback ?? failureText(failure, t('Сеть недоступна.'))
+    const isAnswered = failure instanceof ApiError && failure.status > 0
+    const unknown = isAnswered ? t('Ошибка. Попробуй ещё раз.') : t('Сеть недоступна.')
+    error.value = known ?? fallback ?? failureText(failure, unknown)
   }
 
   /** Runs a start, a turn or a publication: one at a time. Returns false if another one is running. */

@@ -1,4 +1,5 @@
 import { computed, reactive, readonly, ref, watch } from 'vue'
+import type { ResumeBuilderRun } from '@shared/api'
 import type { ResumeBuilder } from '@shared/composables/useResumeBuilder'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
@@ -10,19 +11,33 @@ const LONG_ANSWER = ANSWER_MAX * 0.8
 /** The user's answers, by the part of the resume that the question was about. */
 export type Notes = Readonly<Record<string, readonly string[]>>
 
+/** What each question asked in this window was about. The server doesn't say it when an interview is reopened. */
+const subjects = new Map<string, string>()
+const subjectOf = (question: string) => subjects.get(question) ?? 'about'
+
+function notesOf(run: ResumeBuilderRun | null): Notes {
+  const notes: Record<string, string[]> = {}
+  let field = ''
+  for (const { role, text } of run?.transcript ?? []) {
+    if (role === 'assistant') field = subjectOf(text)
+    else if (role === 'user') (notes[field] ??= []).push(text)
+  }
+  return notes
+}
+
 /** The answer that the user is typing, and those that were sent. */
 export function useInterview(builder: ResumeBuilder) {
   const answer = ref('')
   const notes = ref<Notes>({})
   const length = computed(() => answer.value.trim().length)
 
-  // The server doesn't say what the earlier questions of a reopened interview were about.
+  watch(
+    () => builder.question,
+    (question) => question?.field && subjects.set(question.text, question.field),
+  )
   watch(
     () => builder.runId,
-    () => {
-      const said = builder.run?.transcript?.filter(({ role }) => role === 'user').map(({ text }) => text)
-      notes.value = said?.length ? { about: said } : {}
-    },
+    () => (notes.value = notesOf(builder.run)),
   )
 
   /** Returns true when the answer was accepted. Otherwise it stays in the field. */
@@ -33,15 +48,11 @@ export function useInterview(builder: ResumeBuilder) {
       builder.error = t('Ответ длиннее {p0} символов — сократи его, чтобы отправить.', { p0: ANSWER_MAX })
       return false
     }
-    const field = builder.question?.field || 'about'
+    const field = subjectOf(builder.question?.text ?? '')
     if (!(await builder.answer(text))) return false
     answer.value = ''
     notes.value = { ...notes.value, [field]: [...(notes.value[field] ?? []), text] }
     return true
-  }
-
-  async function skip(): Promise<void> {
-    if (await builder.skip()) answer.value = ''
   }
 
   /** Asks for the draft. What stands in the field is sent before. */
@@ -67,7 +78,6 @@ export function useInterview(builder: ResumeBuilder) {
     isLong: computed(() => length.value > LONG_ANSWER),
     isTooLong: computed(() => length.value > ANSWER_MAX),
     send,
-    skip,
     finish,
     suggest,
   })
