@@ -30,6 +30,11 @@ export function useInterview(builder: ResumeBuilder) {
   const answer = ref('')
   const notes = ref<Notes>({})
   const length = computed(() => answer.value.trim().length)
+  const isTooLong = computed(() => length.value > ANSWER_MAX)
+  const tooLong = () => t('Ответ длиннее {p0} символов — сократи его, чтобы отправить.', { p0: ANSWER_MAX })
+  watch(isTooLong, () => {
+    if (builder.error === tooLong()) builder.error = ''
+  })
 
   watch(
     () => builder.question,
@@ -44,8 +49,8 @@ export function useInterview(builder: ResumeBuilder) {
   async function send(): Promise<boolean> {
     const text = answer.value.trim()
     if (!text || builder.busy) return false
-    if (text.length > ANSWER_MAX) {
-      builder.error = t('Ответ длиннее {p0} символов — сократи его, чтобы отправить.', { p0: ANSWER_MAX })
+    if (isTooLong.value) {
+      builder.error = tooLong()
       return false
     }
     const field = subjectOf(builder.question?.text ?? '')
@@ -76,7 +81,7 @@ export function useInterview(builder: ResumeBuilder) {
     notes: readonly(notes),
     length,
     isLong: computed(() => length.value > LONG_ANSWER),
-    isTooLong: computed(() => length.value > ANSWER_MAX),
+    isTooLong,
     send,
     finish,
     suggest,
