@@ -22,6 +22,15 @@ it('a conversation becomes a resume on HH, with which applications go out', asyn
   await button('Хватит, собери черновик').click()
   await sheet.getByText('Регресс был 3 дня, стал 4 часа.').waitFor()
 
+  // What has to be corrected gets the focus.
+  const level = page.getByLabel('Уровень образования')
+  await button('Добавить образование').click()
+  await page.getByLabel('Учебное заведение').fill('УрГЭУ')
+  await button('Опубликовать на hh.ru').click()
+  await until(() => level.evaluate((field) => field === document.activeElement), 'the focus')
+  await level.selectOption('Высшее')
+  await page.getByLabel('Уровень указан верно').check()
+
   const year = page.getByLabel('Начало: год')
   await year.fill(String(new Date().getFullYear() + 1))
   await button('Опубликовать на hh.ru').click()

@@ -154,6 +154,15 @@ it.each(['0', '012', 'abc', '9007199254740993'])('asks no server for the run %s'
   expect(calls.some(({ method, path }) => method === 'GET' && path.includes('resume-builder'))).toBe(false)
 })
 
+it('keeps what was typed when its question is skipped', async () => {
+  run = { id: 7, status: 'interviewing', transcript: [{ role: 'assistant', text: 'Где?' }] }
+  answers.turn = () => ({ ok: true, turn: { kind: 'question', text: 'Когда?' } })
+  const { page, press } = await openPage()
+  await page.get('textarea').setValue('Полдня писал')
+  await press('Пропустить')
+  expect([page.get('h2').text(), page.get('textarea').element.value]).toEqual(['Когда?', 'Полдня писал'])
+})
+
 it('asks before an unsent answer is lost, and refuses one that is too long', async () => {
   run = { id: 7, status: 'interviewing', transcript: [{ role: 'assistant', text: 'Где?' }] }
   const { page, calls, leave, path, press } = await openPage()

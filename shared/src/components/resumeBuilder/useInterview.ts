@@ -38,7 +38,7 @@ export function useInterview(builder: ResumeBuilder) {
 
   watch(
     () => builder.question,
-    (question) => question?.field && subjects.set(question.text, question.field),
+    (question) => question?.text && question.field && subjects.set(question.text, question.field),
   )
   watch(
     () => builder.runId,
