@@ -37,6 +37,8 @@ export interface RoastRunRecord {
   proposed?: ResumeSections | null
   previous?: ResumeSections | null
   comments?: string
+  /** The user has changed the proposed edits. */
+  hasOwnEdits?: boolean
   previewStatus?: 'pending' | 'complete' | 'error'
   previewError?: string
   appliedResult?: RewriteResult | null

@@ -272,6 +272,21 @@ it('puts no text of the AI over what the user has edited since', async () => {
   ])
 })
 
+it('asks before the user’s own texts are lost to another review', async () => {
+  const { press, field, page } = await openPlan()
+  await field('Новый заголовок').setValue('Мой')
+  await press('Выбрать другое резюме')
+  const answer = (name: string) =>
+    [...document.querySelectorAll('button')].find((button) => button.textContent.trim() === name)?.click()
+  answer('Остаться')
+  await settle()
+  expect(field('Новый заголовок').element.value).toBe('Мой')
+  await press('Выбрать другое резюме')
+  answer('Продолжить без них')
+  await settle()
+  expect(page.text()).toContain('Какое резюме разобрать')
+})
+
 it('keeps an editor while it has the focus, though its text equals that on HH', async () => {
   const { page, field } = await openPlan()
   const title = field('Новый заголовок')

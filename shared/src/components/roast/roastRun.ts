@@ -55,6 +55,8 @@ export interface RoastRun extends RoastOrder {
   /** The field for skills as it was typed, from which the list is read. */
   skillsDraft: string
   checked: Ticks
+  /** The user has changed the proposed texts. */
+  hasOwnEdits: boolean
   /** The rows that show what is on HH now. */
   expandedPrev: Record<string, boolean>
 
@@ -94,6 +96,7 @@ export function createRun(
     regenerationError: '',
     skillsDraft: '',
     checked: freshTicks(),
+    hasOwnEdits: false,
     expandedPrev: {},
     writing: null,
     applyResult: null,
@@ -134,6 +137,7 @@ export function recordOf(run: RoastRun): RoastRunData {
     proposed: run.proposed,
     previous: run.previous,
     comments: run.aiComments,
+    hasOwnEdits: run.hasOwnEdits,
     ...(run.isLoadingProposed
       ? { previewStatus: 'pending' }
       : run.proposedError
@@ -159,6 +163,7 @@ export function runOf(scope: AnalysisScope, record: RoastRunRecord): RoastRun {
   run.roastText = record.roastText
   run.previous = record.previous ?? null
   run.aiComments = record.comments ?? ''
+  run.hasOwnEdits = record.hasOwnEdits ?? false
   run.proposedError = record.previewStatus === 'error' ? (record.previewError ?? '') : ''
   if (record.proposed) showPlan(run, record.proposed)
   // The server may have saved other versions since then, so the undo is left to the history.

@@ -134,6 +134,7 @@ export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
     const { run } = page
     if (!run?.proposed) return
     run.proposed = { ...run.proposed, ...change }
+    run.hasOwnEdits = true
     forgetApplied(run)
     edited = run
     clearTimeout(timer)
