@@ -20,9 +20,16 @@ const FEEDBACK = {
 let answer: (call: RecordedCall) => object | Promise<object>
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'] })
+  // The fingerprint of an operation is its text itself: the real one is computed outside of the test's turns.
+  vi.spyOn(crypto.subtle, 'digest').mockImplementation((_, data) =>
+    Promise.resolve(new Uint8Array(data as Uint8Array).buffer),
+  )
   answer = ({ path }) => (path === '/api/interview/prep' ? QUESTIONS : FEEDBACK)
 })
-afterEach(() => vi.useRealTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
 
 async function open() {
   const calls = fakeService((call) => answer(call))
@@ -35,36 +42,30 @@ async function open() {
     global: { plugins: [router] },
     attachTo: document.body,
   })
-  // Each operation first computes a fingerprint, outside of the tests' clock.
-  const settle = async () => {
-    await new Promise((resolve) => setTimeout(resolve, 10))
-    await flushPromises()
-  }
-  await settle()
+  await flushPromises()
   const buttons = (name: string) =>
     [...document.querySelectorAll('button')].filter(({ textContent }) => textContent.trim() === name)
   return {
     dialog,
     calls,
     router,
-    settle,
     button: (name: string) => buttons(name).at(-1),
     text: () => document.body.textContent,
     async press(name: string) {
       buttons(name).at(-1)?.click()
-      await settle()
+      await flushPromises()
     },
     async write(text: string) {
       const field = document.querySelector('textarea')!
       field.value = text
       field.dispatchEvent(new Event('input'))
-      await settle()
+      await flushPromises()
     },
   }
 }
 
 it('judges an answer of 20 characters, and asks before that is lost', async () => {
-  const { dialog, calls, router, button, text, press, write, settle } = await open()
+  const { dialog, calls, router, button, text, press, write } = await open()
   await write('девятнадцать букв ты ')
   expect(button('Разобрать ответ')?.disabled).toBe(false)
   await write('девятнадцать буквы  ')
@@ -80,21 +81,21 @@ it('judges an answer of 20 characters, and asks before that is lost', async () =
   expect(text()).toContain('Ясно и коротко')
 
   void router.push('/applications')
-  await settle()
+  await flushPromises()
   await press('Продолжить')
   expect(router.currentRoute.value.path).toBe('/funnel')
   document.querySelector<HTMLElement>('[aria-label="Закрыть"]')?.click()
-  await settle()
+  await flushPromises()
   expect(dialog.emitted('close')).toBeUndefined()
   await press('Закрыть')
   expect(dialog.emitted('close')).toHaveLength(1)
 })
 
 it('closes at once without work, and asks while an answer is being judged', async () => {
-  const { dialog, press, write, text, settle } = await open()
+  const { dialog, press, write, text } = await open()
   const close = async () => {
     document.querySelector<HTMLElement>('[aria-label="Закрыть"]')?.click()
-    await settle()
+    await flushPromises()
   }
   await write('   ')
   await close()

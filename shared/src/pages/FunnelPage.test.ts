@@ -201,6 +201,10 @@ it('saves a note once for each text, and no reload brings an older one back', as
   await reloaded
   await flushPromises()
   expect((field.element as HTMLInputElement).value).toBe('самая новая')
+
+  await field.setValue('перед уходом')
+  page.unmount()
+  expect(saves().at(-1)).toEqual({ note: 'перед уходом' })
 })
 
 it('refuses what is no month, and asks for the whole month when its list opens', async () => {

@@ -103,8 +103,8 @@ export interface InterviewQuestion {
 
 export interface InterviewFeedback {
   verdict: string
-  strengths: string[]
-  improvements: string[]
+  strengths?: string[] | null
+  improvements?: string[] | null
   better_answer?: string | null
 }
 
