@@ -51,6 +51,15 @@ it('saves 800 ms after the last edit, and at once what was typed during a save',
   expect([studio.saveState, studio.dirty, studio.draft?.revision]).toEqual(['saved', false, 3])
 })
 
+it('has nothing to save after an edit was taken back', async () => {
+  const studio = open()
+  await studio.newDraft()
+  studio.update({ title: 'О' })
+  studio.update({ title: '' })
+  await later(800)
+  expect([studio.saveState, sidecar.only().revision]).toEqual(['saved', 1])
+})
+
 it('repeats an unanswered creation as it was, then saves what was typed since', async () => {
   const studio = open()
   sidecar.beforeAnswer = (request) => {
@@ -255,6 +264,19 @@ it.each([
   await studio.generate('draft')
   expect([studio.proposal, studio.generating]).toEqual([null, false])
   expect(studio.error).toMatch(error)
+})
+
+it('leaves time to read why the AI failed while its user types on', async () => {
+  const studio = open(answering(null, { ok: false, error: 'ai_timeout' }))
+  await studio.newDraft({ ...stored('Статья'), topic: 'Отчёты' })
+  await studio.generate('draft')
+  studio.update({ title: 'Дальше' })
+  await later(800)
+  expect([studio.saveState, studio.error.slice(0, 17)]).toEqual(['saved', 'AI не ответил вов'])
+  await later(5000)
+  studio.update({ title: 'И дальше' })
+  await later(800)
+  expect(studio.error).toBe('')
 })
 
 it('sends no request that was cancelled during the save before it', async () => {

@@ -7,6 +7,8 @@ import { saveLastEdits } from './saveLastEdits'
 
 const AUTOSAVE_MS = 800
 const OWNER_CHECK_MS = 500
+/** How long a message about something else outlasts the saves of a user who is typing. */
+const READING_MS = 5000
 
 export interface StudioConnection {
   /** Returns the signed-in user's id. */
@@ -44,6 +46,7 @@ export function useOpenDraft({ account, client }: StudioConnection) {
   let owner = account()
   let active = true
   let timer: ReturnType<typeof setTimeout> | undefined
+  let reportedAt = -Infinity
   let saving: Promise<boolean> | null = null
   /** The content of a new document that was sent and not yet confirmed. It is repeated as it was. */
   let first: WritingContent | null = null
@@ -126,7 +129,11 @@ export function useOpenDraft({ account, client }: StudioConnection) {
       await saving
       return dirty.value && saveState.value !== 'unsaved' ? flush() : !dirty.value
     }
-    if (!dirty.value) return true
+    if (!dirty.value) {
+      // The user has taken their edit back.
+      if (saveState.value !== 'saved') endSave()
+      return true
+    }
     if (isRefused()) return false
     saving = save().finally(() => (saving = null))
     return saving
@@ -171,10 +178,20 @@ export function useOpenDraft({ account, client }: StudioConnection) {
       await explainFailure(failure)
       if (dirty.value || !matches(opened)) return false
     }
-    saveState.value = 'saved'
-    error.value = ''
+    endSave()
     for (const listener of saveListeners) listener()
     return true
+  }
+
+  function endSave(): void {
+    saveState.value = 'saved'
+    if (Date.now() - reportedAt > READING_MS) error.value = ''
+  }
+
+  /** Shows the failure of something that runs while the user types. */
+  function report(problem: string): void {
+    error.value = problem
+    reportedAt = Date.now()
   }
 
   /** Takes over the stored revision and keeps what the user has typed since `sent`. */
@@ -196,6 +213,7 @@ export function useOpenDraft({ account, client }: StudioConnection) {
   /** Shows why a write failed, and after a conflict the document as it is stored. */
   async function explainFailure(failure: unknown): Promise<void> {
     error.value = explain(failure)
+    reportedAt = -Infinity
     const last = draft.value
     if (!last || writingErrorCode(failure) !== 'revision_conflict') return
     const stored = await client()
@@ -240,6 +258,7 @@ export function useOpenDraft({ account, client }: StudioConnection) {
     acceptSaved,
     acceptStored,
     explainFailure,
+    report,
     /** Called after the user has changed. */
     onOwnerChange: (listener: () => void) => void ownerListeners.push(listener),
     /** Called after each successful save. */

@@ -29,12 +29,13 @@ export function useProfileImport(
           if (isSameDocument()) addSource(text)
         })
       } else {
-        open.error.value =
+        open.report(
           writingErrorText(answer.error || 'empty') ??
-          'Подключите LinkedIn на главной странице или добавьте факты вручную.'
+            'Подключите LinkedIn на главной странице или добавьте факты вручную.',
+        )
       }
     } catch (failure) {
-      if (isSameDocument()) open.error.value = explain(failure)
+      if (isSameDocument()) open.report(explain(failure))
     } finally {
       importing.value = false
     }
@@ -46,7 +47,7 @@ export function useProfileImport(
     const label = t('Мой профиль LinkedIn')
     const sources = [...content.sources, { id: crypto.randomUUID(), kind: 'linkedin_profile', label, text }]
     const problem = writingInputError({ ...content, sources })
-    if (problem) open.error.value = problem
+    if (problem) open.report(problem)
     else open.update({ sources })
   }
 

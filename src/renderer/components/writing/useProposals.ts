@@ -54,15 +54,15 @@ export function useProposals(open: OpenDraft, documents: Documents) {
       try {
         const response = await documents.generate(request, { signal: abort.signal })
         if (!isCurrent()) return
-        if (!response.ok) error.value = explain(response.error ?? '')
+        if (!response.ok) open.report(explain(response.error ?? ''))
         else if (response.request_id !== requestId || response.action !== action || !isComplete(response)) {
-          error.value = explain('invalid_ai_output')
+          open.report(explain('invalid_ai_output'))
         } else {
           const postIds = Array.from({ length: 3 }, () => crypto.randomUUID())
           proposal.value = { response, source, edit: sentEdit, postIds, savedPosts: [] }
         }
       } catch (failure) {
-        if (isCurrent()) error.value = explain(failure)
+        if (isCurrent()) open.report(explain(failure))
       }
     } finally {
       if (isAwaited()) {
