@@ -1,5 +1,6 @@
 import type { FunnelCard, FunnelSnapshot, FunnelStage } from '@shared/api'
 import type { PlatformKey } from '@shared/constants/platforms'
+import { t } from '@shared/i18n'
 import { DAY_MS, type Period, PERIOD_DAYS, POSITIVE_STAGES, STAGES } from './funnelStages'
 
 export interface FunnelFilters {
@@ -17,6 +18,10 @@ export function figureText({ count, atLeast }: Figure): string {
   if (!atLeast) return String(count)
   return count ? `≥${count}` : '—'
 }
+
+/** The same for screen readers, which pass over a dash. */
+export const figureSpoken = (figure: Figure) =>
+  figure.atLeast && !figure.count ? t('нет среди загруженных') : figureText(figure)
 
 /** From which time until which time a period lasts. Days and months are those of the computer's clock. */
 export function periodRange(period: Period, now: number): { since?: Date; until?: Date } {
