@@ -140,7 +140,8 @@ export function useNetworkingQueue() {
     try {
       const client = await connect()
       const answer = await steps.send(client).catch(async (failure: unknown) => {
-        const stored = failure instanceof SidecarRequestError ? undefined : await storedContact(id)
+        const isRefusal = failure instanceof SidecarRequestError
+        const stored = isRefusal || !isSameAccount() ? undefined : await storedContact(id)
         const found = stored && steps.readBack(stored)
         if (found === undefined) throw failure
         return found
