@@ -146,7 +146,7 @@ it('all jobs of a builder’s draft are entries, and a late draft of another sou
   await router.push('/linkedin-import')
   finish({ ok: true, profile: DRAFT })
   await settle()
-  expect(page.find('article').exists()).toBe(false)
+  expect(page.text()).not.toContain(DRAFT.headline)
   expect(button('Собрать черновик профиля')).toBeDefined()
 })
 

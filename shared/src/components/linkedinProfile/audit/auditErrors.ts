@@ -9,9 +9,12 @@ const AI_ERRORS: Words = {
   ai_failed: () => t('AI не справился с ответом. Попробуй ещё раз через минуту.'),
 }
 
+const unrecognized = () =>
+  t('Не удалось распознать профиль. Открой свою страницу LinkedIn и вставь текст вручную.')
+
 const TOOL_ERRORS: Words = {
   ...LINKEDIN_TOOL_ERRORS,
-  empty: () => t('Не удалось распознать профиль. Открой свою страницу LinkedIn и вставь текст вручную.'),
+  empty: unrecognized,
   no_linkedin_session: () => t('Сначала войди в LinkedIn на Главной — тогда соберём профиль автоматически.'),
 }
 
@@ -29,7 +32,11 @@ export const auditErrorText = (code: string) =>
 export const rewriteErrorText = (code: string) =>
   wordsOf(AI_ERRORS, code) ?? t('Не удалось сгенерировать. Попробуй ещё раз.')
 
-export const readErrorText = (code = 'empty') => wordsOf(TOOL_ERRORS, code) ?? TOOL_ERRORS.empty!()
+/** Why the profile couldn't be read, and how the user can go on without waiting. */
+export function readErrorText(code = 'empty'): string {
+  const reason = code === 'empty' ? undefined : wordsOf(TOOL_ERRORS, code)
+  return reason ? `${reason} ${t('Или вставь текст вручную — для анализа этого хватит.')}` : unrecognized()
+}
 
 export const writeErrorText = (code = 'network') =>
   wordsOf(TOOL_ERRORS, code) ??
