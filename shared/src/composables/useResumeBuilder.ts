@@ -1,4 +1,4 @@
-import { computed, reactive, readonly, ref, shallowRef } from 'vue'
+import { computed, onScopeDispose, reactive, readonly, ref, shallowRef } from 'vue'
 import {
   api,
   ApiError,
@@ -58,6 +58,9 @@ export function useResumeBuilder() {
 
   /** Answers for a run that the user has left are dropped. */
   const latest = useLatest(sessionEpoch)
+  /** The request of `restore`. While it hangs, the browser holds back another one for the same address. */
+  let reading: AbortController | undefined
+  onScopeDispose(() => reading?.abort())
   /** Whether the server's active run was read here, or started here. A new run replaces it. */
   let activeRunKnown = false
   /** The run that the user has left to start anew. */
@@ -104,6 +107,7 @@ export function useResumeBuilder() {
     if (busy.value) return
     // A late answer of `restore` must not replace the new run.
     latest.cancel()
+    reading?.abort()
     await exclusively(async (isCurrent) => {
       if (!activeRunKnown && (await openUnfinishedRun(isCurrent))) return false
       const answer = await api.resumeBuilderStart({ target_role: targetRole, model: chosenModel })
@@ -128,7 +132,8 @@ export function useResumeBuilder() {
     activeRunKnown = true
     if (!found || found.status === 'published' || found.id === leftRunId) return false
     hydrate(found)
-    error.value ||= t('У тебя есть незаконченное резюме — вот оно. Продолжи его или начни заново.')
+    if (phase.value !== 'failed')
+      error.value = t('У тебя есть незаконченное резюме — вот оно. Продолжи его или начни заново.')
     return true
   }
 
@@ -313,8 +318,13 @@ export function useResumeBuilder() {
   /** Opens a run, or without an id the user's active one. Does nothing if a run is started meanwhile. */
   async function restore(id?: number): Promise<void> {
     const isCurrent = latest.begin()
+    reading?.abort()
+    reading = new AbortController()
+    const { signal } = reading
     try {
-      const answer = await (id === undefined ? api.resumeBuilderActive() : api.resumeBuilderRun(id))
+      const answer = await (id === undefined
+        ? api.resumeBuilderActive({ signal })
+        : api.resumeBuilderRun(id, { signal }))
       if (!isCurrent()) return
       activeRunKnown = id === undefined && answer.ok === true
       if (answer.ok && answer.run) hydrate(answer.run)

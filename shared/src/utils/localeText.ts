@@ -5,7 +5,8 @@ export function numberText(value: number): string {
   return value.toLocaleString(interfaceLocale.value)
 }
 
-const time = { hour: '2-digit', minute: '2-digit' } as const
+/** "19:30" in English, too: texts and schedules of the interface are written so. */
+const time = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const
 
 const DATE_FORMS = {
   /** 5 мар. */
@@ -31,7 +32,7 @@ const DATE_FORMS = {
 } satisfies Record<string, Intl.DateTimeFormatOptions>
 
 /** The job board's own clock, for `dateText`. */
-export const MOSCOW_TIME = { timeZone: 'Europe/Moscow', hourCycle: 'h23' } as const
+export const MOSCOW_TIME = { timeZone: 'Europe/Moscow' } as const
 
 /**
  * A date or time in the interface language, by the computer's clock unless `options` name a time zone.

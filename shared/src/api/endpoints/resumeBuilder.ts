@@ -115,7 +115,8 @@ export const resumeBuilderEndpoints = {
   },
   resumeBuilderRun: (runId: number, context?: CallContext) =>
     get<Envelope & { run?: ResumeBuilderRun | null }>(path`/resume-builder/runs/${runId}`, context),
-  resumeBuilderActive: () => get<Envelope & { run?: ResumeBuilderRun | null }>('/resume-builder/runs/active'),
+  resumeBuilderActive: (context?: CallContext) =>
+    get<Envelope & { run?: ResumeBuilderRun | null }>('/resume-builder/runs/active', context),
   resumeBuilderUpdateDraft: (runId: number, draft: ResumeBuilderDraft) =>
     send<Envelope & { draft?: ResumeBuilderDraft; errors?: ResumeBuilderDraftError[] }>(
       'PUT',
