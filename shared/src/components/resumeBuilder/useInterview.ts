@@ -17,7 +17,7 @@ const subjectOf = (question: string) => subjects.get(question) ?? 'about'
 
 function notesOf(run: ResumeBuilderRun | null): Notes {
   const notes: Record<string, string[]> = {}
-  let field = ''
+  let field = 'about'
   for (const { role, text } of run?.transcript ?? []) {
     if (role === 'assistant') field = subjectOf(text)
     else if (role === 'user') (notes[field] ??= []).push(text)
