@@ -1,5 +1,5 @@
 import { flushPromises, mount } from '@vue/test-utils'
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { createApi, type ResumeBuilderDraft } from '@shared/api'
 import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
@@ -122,28 +122,37 @@ it('keeps what is edited during a save, and publishes only what was saved', asyn
 })
 
 it('puts the AI’s text only where it was asked for, and never over the user’s', async () => {
-  let finish!: (text: string) => void
+  let finish: ((text: string) => void) | undefined
   answers.suggest = () => new Promise((resolve) => (finish = (text) => resolve({ ok: true, text })))
+  const suggest = async (text: string) => {
+    await vi.waitUntil(() => finish)
+    finish?.(text)
+    finish = undefined
+    await flushPromises()
+  }
   const { field, press } = await openPage()
   const duties = (index: number) => field('Обязанности и результаты', index).element.value
   // The last of the buttons belongs to the second job, which becomes the first one meanwhile.
   await press('Додумать', 4)
   await press('Удалить место работы')
-  finish('Веду учёт')
-  await flushPromises()
+  await suggest('Веду учёт')
   expect([field('Компания').element.value, duties(0)]).toEqual(['Вторая', 'Веду учёт'])
 
   await press('Додумать', 3)
   await press('Удалить место работы')
   await press('Добавить место работы')
-  finish('Для того, чего нет')
-  await flushPromises()
+  await suggest('Для того, чего нет')
   expect(duties(0)).toBe('')
 
   await press('Додумать', 2)
   await field('О себе').setValue('Сам')
-  finish('Не сам')
-  await flushPromises()
+  await suggest('Не сам')
+  expect(field('О себе').element.value).toBe('Сам')
+
+  await press('Додумать', 2)
+  await suggest('Не сам')
+  expect(field('О себе').element.value).toBe('Не сам')
+  await press('Вернуть как было')
   expect(field('О себе').element.value).toBe('Сам')
 })
 
@@ -160,7 +169,8 @@ it('keeps what was typed when its question is skipped', async () => {
   const { page, press } = await openPage()
   await page.get('textarea').setValue('Полдня писал')
   await press('Пропустить')
-  expect([page.get('h2').text(), page.get('textarea').element.value]).toEqual(['Когда?', 'Полдня писал'])
+  await vi.waitFor(() => expect(page.get('h2').text()).toBe('Когда?'))
+  expect(page.get('textarea').element.value).toBe('Полдня писал')
 })
 
 it('asks before an unsent answer is lost, and refuses one that is too long', async () => {

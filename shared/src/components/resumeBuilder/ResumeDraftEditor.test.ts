@@ -27,6 +27,7 @@ function open(fieldErrors: Record<string, string> = {}) {
       errors: [],
       fieldErrors,
       suggesting: null,
+      restorable: null,
       'onUpdate:modelValue': (changed: ResumeBuilderDraft) => editor.setProps({ modelValue: changed }),
     },
   })

@@ -12,6 +12,9 @@ const MAX_SUGGESTED_SKILLS = 30
 /** A field for which the AI can write a text. */
 export type SuggestedField = 'title' | 'skills' | 'about' | 'experience'
 
+/** The skills are a list. */
+type FieldValue = string | string[]
+
 const equal = (one: unknown, other: unknown) => serializeSettings(one) === serializeSettings(other)
 
 /** The draft as the user edits it, until the server has it. */
@@ -19,6 +22,13 @@ export function useDraftEdits(builder: ResumeBuilder) {
   /** Never changed in place: each edit replaces it. */
   const current = shallowRef<ResumeBuilderDraft | null>(null)
   const saving = ref(false)
+  /** The user's text that the last one of the AI has replaced. */
+  const replaced = shallowRef<{
+    field: SuggestedField
+    index: number
+    own: FieldValue
+    written: FieldValue
+  } | null>(null)
   const dirty = computed(() => current.value !== null && !equal(current.value, builder.draft))
 
   watch(
@@ -67,11 +77,31 @@ export function useDraftEdits(builder: ResumeBuilder) {
     const [before, after] = [valueOf(asked, field, index), valueOf(now, field, place)]
     // The entry was removed.
     if (after === undefined) return
-    if (equal(before, after)) current.value = withText(now, field, place, text)
-    else useToast().info(t('Поле изменилось, пока AI думал, — твой текст остался.'))
+    if (!equal(before, after)) {
+      useToast().info(t('Поле изменилось, пока AI думал, — твой текст остался.'))
+      return
+    }
+    const written = valueFrom(field, text)
+    current.value = withValue(now, field, place, written)
+    replaced.value = after.length ? { field, index: place, own: after, written } : null
   }
 
-  return reactive({ current, dirty, saving: readonly(saving), save, suggest })
+  /** The field, named as in `suggesting`, whose own text can be brought back: until the user edits the AI's. */
+  const restorable = computed(() => {
+    const { field, index, written } = replaced.value ?? {}
+    if (!field || index === undefined || !current.value) return null
+    if (!equal(valueOf(current.value, field, index), written)) return null
+    return field === 'experience' ? `${field}:${index}` : field
+  })
+
+  function restore(): void {
+    if (!replaced.value || !current.value) return
+    const { field, index, own } = replaced.value
+    current.value = withValue(current.value, field, index, own)
+    replaced.value = null
+  }
+
+  return reactive({ current, dirty, saving: readonly(saving), save, suggest, restorable, restore })
 }
 
 /** Finds an entry of the old list in the new one; -1 if it was removed. An edited entry stays in its place. */
@@ -81,26 +111,23 @@ function placeAfter(before: DraftExperience[], after: DraftExperience[], place: 
   return entry ? after.indexOf(entry) : -1
 }
 
-const valueOf = (draft: ResumeBuilderDraft, field: SuggestedField, index: number) =>
+const valueOf = (draft: ResumeBuilderDraft, field: SuggestedField, index: number): FieldValue | undefined =>
   field === 'experience' ? draft.experience[index]?.description : draft[field]
 
-function withText(
+function valueFrom(field: SuggestedField, text: string): FieldValue {
+  if (field === 'title') return (text.trim().split('\n')[0] ?? '').slice(0, MAX_TITLE)
+  return field === 'skills' ? skillsIn(text, /[,\n]/).slice(0, MAX_SUGGESTED_SKILLS) : text
+}
+
+function withValue(
   draft: ResumeBuilderDraft,
   field: SuggestedField,
   index: number,
-  text: string,
+  value: FieldValue,
 ): ResumeBuilderDraft {
-  switch (field) {
-    case 'title':
-      return { ...draft, title: (text.trim().split('\n')[0] ?? '').slice(0, MAX_TITLE) }
-    case 'skills':
-      return { ...draft, skills: skillsIn(text, /[,\n]/).slice(0, MAX_SUGGESTED_SKILLS) }
-    case 'about':
-      return { ...draft, about: text }
-    case 'experience':
-      return {
-        ...draft,
-        experience: draft.experience.map((job, at) => (at === index ? { ...job, description: text } : job)),
-      }
-  }
+  if (field !== 'experience') return { ...draft, [field]: value }
+  const experience = draft.experience.map((job, at) =>
+    at === index ? { ...job, description: String(value) } : job,
+  )
+  return { ...draft, experience }
 }

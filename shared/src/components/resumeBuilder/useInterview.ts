@@ -1,4 +1,4 @@
-import { computed, reactive, readonly, ref, watch } from 'vue'
+import { computed, reactive, readonly, ref, shallowRef, watch } from 'vue'
 import type { ResumeBuilderRun } from '@shared/api'
 import type { ResumeBuilder } from '@shared/composables/useResumeBuilder'
 import { useToast } from '@shared/composables/useToast'
@@ -28,6 +28,8 @@ function notesOf(run: ResumeBuilderRun | null): Notes {
 /** The answer that the user is typing, and those that were sent. */
 export function useInterview(builder: ResumeBuilder) {
   const answer = ref('')
+  /** The user's text that the AI's has replaced. */
+  const replaced = shallowRef<{ own: string; written: string } | null>(null)
   const notes = ref<Notes>({})
   const length = computed(() => answer.value.trim().length)
   const isTooLong = computed(() => length.value > ANSWER_MAX)
@@ -72,8 +74,16 @@ export function useInterview(builder: ResumeBuilder) {
     const before = answer.value
     const text = await builder.suggest({ target: 'answer', question: question?.text ?? '' })
     if (!text || builder.question !== question) return
-    if (answer.value === before) answer.value = text
-    else useToast().info(t('Поле изменилось, пока AI думал, — твой текст остался.'))
+    if (answer.value !== before) {
+      useToast().info(t('Поле изменилось, пока AI думал, — твой текст остался.'))
+      return
+    }
+    answer.value = text
+    replaced.value = before.trim() ? { own: before, written: text } : null
+  }
+
+  function restore(): void {
+    if (replaced.value) answer.value = replaced.value.own
   }
 
   return reactive({
@@ -85,5 +95,8 @@ export function useInterview(builder: ResumeBuilder) {
     send,
     finish,
     suggest,
+    /** The user's own text can be brought back: until they edit the AI's. */
+    restorable: computed(() => replaced.value?.written === answer.value),
+    restore,
   })
 }
