@@ -1,10 +1,11 @@
 import { flushPromises, mount, type VueWrapper } from '@vue/test-utils'
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter, type Router } from 'vue-router'
 import { initAuth } from '@/auth'
 import type { NetworkingContact, NetworkingContactPatch } from '@/lib/SidecarClient'
 import { resetRunStore } from '@/stores/run'
 import { useToastState } from '@shared/composables/useToast'
+import { HUNG } from '../../../test/ui/fakeService'
 import { fakeSidecar, refusal } from '../../../test/ui/fakeSidecar'
 import NetworkingPage from './NetworkingPage.vue'
 
@@ -163,6 +164,24 @@ it.each([true, false])(
   },
 )
 
+it('unlocks a card when the sidecar hangs, and takes an answer that comes later', async () => {
+  await open([person(1, 'pending')])
+  vi.useFakeTimers()
+  sidecar.on['POST /networking/contacts/update'] = () => HUNG
+  let answer: (snapshot: object) => void = () => {}
+  sidecar.on['GET /networking/queue'] = () => new Promise((resolve) => (answer = resolve))
+  await click('Подтвердить')
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect(card(1).get('[role=alert]').text()).toContain('попробуй ещё раз')
+  expect(isOff('Пропустить')).toBe(false)
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect(page.text()).toContain('Не удалось обновить очередь.')
+  answer({ ok: true, contacts: [person(1, 'confirmed')] })
+  await settle()
+  expect(page.text()).toContain('Подтверждено инвайтов: 1')
+  expect(page.text()).not.toContain('Не удалось')
+})
+
 it('lets the user say what became of a message once no run is in progress', async () => {
   sidecar.tasks = [networkingTask('running')]
   await open([person(1, 'followup_uncertain')])
@@ -202,6 +221,20 @@ it('looks for the recruiter of the vacancy that it was opened for', async () => 
   await settle()
   const search = { mode: 'discover', company: 'Маяк', role: 'recruiter', limit: '', sequence: 'after_apply' }
   expect(started()).toEqual([{ ...search, ...vacancy }])
+})
+
+it('brings a text back to its user after an expired session', async () => {
+  await open([person(1, 'pending')])
+  await card(1).get('textarea').setValue('Привет')
+  const token = sidecar.hostToken
+  sidecar.hostToken = null
+  await initAuth()
+  page.unmount()
+  sidecar.hostToken = token
+  await initAuth()
+  resetRunStore({ keepDrafts: true })
+  await open(contacts)
+  expect(textOf(1)).toBe('Привет')
 })
 
 it('shows nothing of a user who has signed out', async () => {

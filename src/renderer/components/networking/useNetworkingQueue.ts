@@ -1,4 +1,5 @@
 import { computed, onScopeDispose, reactive, ref, watch } from 'vue'
+import { isAuthenticated } from '@/auth'
 import {
   type NetworkingContact,
   type NetworkingContactPatch,
@@ -12,11 +13,20 @@ import { useRunStore } from '@/stores/run'
 import { useLatest } from '@shared/composables/useLatest'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
+import { waitAtMost } from '@shared/utils/waitAtMost'
 import { CONFIRMED_TEXT, isFinished, MESSAGE_FIELDS, type MessageField, NO_METRICS } from './contactStages'
 
 type ContactId = NetworkingContact['id']
-type Texts = Partial<Record<MessageField, string>>
 type Patch = Omit<NetworkingContactPatch, 'id'>
+
+/** A sidecar that hangs is restarted only after the better part of a minute. No card stays locked for that long. */
+const ANSWER_MS = 15_000
+
+/** Throws when there is no answer in time. */
+async function inTime<Answer>(request: Promise<Answer>): Promise<Answer> {
+  await waitAtMost(ANSWER_MS, request)
+  return Promise.race([request, Promise.reject(new Error('no answer'))])
+}
 
 export type NetworkingQueue = ReturnType<typeof useNetworkingQueue>
 
@@ -31,7 +41,7 @@ export function useNetworkingQueue() {
   const contacts = ref<NetworkingContact[]>([])
   const metrics = ref(NO_METRICS)
   /** Texts that differ from the stored ones. */
-  const drafts = reactive(new Map<ContactId, Texts>())
+  const drafts = store.messageDrafts
   const savingContacts = reactive(new Set<ContactId>())
   const contactErrors = reactive(new Map<ContactId, string>())
   const queueLoading = ref(false)
@@ -62,6 +72,13 @@ export function useNetworkingQueue() {
     const isCurrent = queueGeneration.begin()
     reloadIsDue = false
     queueLoading.value = true
+    const fail = () => {
+      if (!isCurrent()) return
+      queueError.value = 'Не удалось обновить очередь. Проверь подключение и повтори.'
+      queueLoading.value = false
+    }
+    // An answer that comes later still counts.
+    const limit = setTimeout(fail, ANSWER_MS)
     try {
       const client = await connect()
       if (!isCurrent()) return
@@ -70,8 +87,9 @@ export function useNetworkingQueue() {
       if (!snapshot.ok) throw new Error('no queue')
       accept(snapshot)
     } catch {
-      if (isCurrent()) queueError.value = 'Не удалось обновить очередь. Проверь подключение и повтори.'
+      fail()
     } finally {
+      clearTimeout(limit)
       if (isCurrent()) queueLoading.value = false
     }
   }
@@ -137,15 +155,18 @@ export function useNetworkingQueue() {
     savingContacts.add(id)
     contactErrors.delete(id)
     voidReloads()
-    try {
+    const request = async () => {
       const client = await connect()
-      const answer = await steps.send(client).catch(async (failure: unknown) => {
+      return steps.send(client).catch(async (failure: unknown) => {
         const isRefusal = failure instanceof SidecarRequestError
         const stored = isRefusal || !isSameAccount() ? undefined : await storedContact(id)
         const found = stored && steps.readBack(stored)
         if (found === undefined) throw failure
         return found
       })
+    }
+    try {
+      const answer = await inTime(request())
       if (!isSameAccount()) return
       voidReloads()
       const contact = contactOf(id)
@@ -153,7 +174,7 @@ export function useNetworkingQueue() {
     } catch {
       if (!isSameAccount()) return
       steps.fail()
-      // A run or another window may have changed the contact before.
+      // A run or another window may have changed the contact before, or the sidecar does it yet.
       reloadIsDue = true
     } finally {
       savingContacts.delete(id)
@@ -248,6 +269,8 @@ export function useNetworkingQueue() {
   )
   onScopeDispose(() => {
     disposed = true
+    // A user whose session has expired couldn't save them, and finds them here after signing in again.
+    if (isAuthenticated() && queueLoaded.value) drafts.clear()
   })
 
   return reactive({

@@ -25,6 +25,7 @@ import {
 } from './launchInputs'
 import { linkedinScheduleParams } from './launchParams'
 import { letterDrafts } from './letterDrafts'
+import { messageDrafts } from './messageDrafts'
 import { startNetworking } from './networkingRuns'
 import * as profileTools from './profileTools'
 import { clearResume, loadResume, pickResume, resetResume, resume } from './resumeFile'
@@ -96,6 +97,7 @@ export function resetRunStore({ keepDrafts = false } = {}): void {
   if (!keepDrafts) {
     clearLinkedInAnswerDrafts()
     letterDrafts.clear()
+    messageDrafts.clear()
     scheduleDraft.value = null
     // Losing this choice would send applications that the user wanted to check.
     reviewFirst.value = false
@@ -149,6 +151,7 @@ const store = reactive({
   reviewFirst,
   boardLetters,
   letterDrafts,
+  messageDrafts,
   scheduleDraft,
   resume,
   platformFiltersState,

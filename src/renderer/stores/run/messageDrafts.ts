@@ -1,0 +1,13 @@
+import { reactive } from 'vue'
+import type { NetworkingContact, NetworkingContactPatch } from '@/lib/SidecarClient'
+import { warnBeforeUnload } from '@shared/lib/unloadWarning'
+
+/**
+ * Unsaved texts of the networking page by contact. They outlive the page only when the session expires, until the next
+ * sign-in of another user. Replace an entry to change it.
+ */
+export const messageDrafts = reactive(
+  new Map<NetworkingContact['id'], Pick<NetworkingContactPatch, 'note' | 'followup' | 'bump'>>(),
+)
+
+warnBeforeUnload(() => messageDrafts.size > 0)
