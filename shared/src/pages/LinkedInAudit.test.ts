@@ -92,6 +92,22 @@ it('offers texts that fit, and confirms none that is too long', async () => {
   expect(box('О себе').element.disabled).toBe(true)
 })
 
+it('a section that fails stops the others, which can be asked for later', async () => {
+  let fails = true
+  const { page, press, calls, card } = await openRewrites({
+    '/api/linkedin-content': ({ body }) => {
+      const { section } = body as { section: string }
+      return section === 'about' && fails ? { ok: false } : { ok: true, variants: VARIANTS[section] }
+    },
+  })
+  expect(page.text()).toContain('Новых текстов ещё нет: О себе, Последняя позиция, Навыки.')
+  fails = false
+  await press('Дописать')
+  await vi.waitFor(() => expect(card('Навыки').text()).toContain('SQL, Python'))
+  const asked = calls.slice(1).map(({ body }) => (body as { section: string }).section)
+  expect(asked).toEqual(['headline', 'about', 'about', 'experience', 'skills'])
+})
+
 it('a confirmation lapses with the text and with the answers that it was given for', async () => {
   const { page, button, press, card, box } = await openRewrites()
   await box('Хедлайн').setValue(true)

@@ -14,6 +14,7 @@ import {
   type LinkedInProfileAddResult,
   type LinkedInProfileApplyRequest,
   type ProfileApplyAnswer,
+  type ProfileSectionsAnswer,
 } from '@shared/lib/profileTools'
 import { fakeService, type RecordedCall } from '../../../test/ui/fakeService'
 import LinkedInImport from './LinkedInImport.vue'
@@ -48,6 +49,9 @@ async function openPage({ query = '', before = { headline: 'Аналитик', a
   })
   await router.push(`/linkedin-import${query}`)
   const pull = vi.fn(() => Promise.resolve({ ok: true, text: 'Резюме' }))
+  const read = vi.fn<() => Promise<ProfileSectionsAnswer>>(() =>
+    Promise.resolve({ ok: true, sections: before }),
+  )
   const apply = vi.fn((request: LinkedInProfileApplyRequest): Promise<ProfileApplyAnswer> =>
     Promise.resolve({ ok: true, applied: Object.keys(request).slice(1) }),
   )
@@ -59,7 +63,7 @@ async function openPage({ query = '', before = { headline: 'Аналитик', a
       plugins: [router],
       provide: {
         [HH_RESUME_PULLER]: pull,
-        [LINKEDIN_PROFILE_SECTIONS]: () => Promise.resolve({ ok: true, sections: before }),
+        [LINKEDIN_PROFILE_SECTIONS]: read,
         [LINKEDIN_PROFILE_APPLIER]: apply,
         [LINKEDIN_ENTRIES_ADDER]: add,
       },
@@ -83,7 +87,7 @@ async function openPage({ query = '', before = { headline: 'Аналитик', a
       .findAll('article')
       .find((card) => card.get('h3').text() === title)!
       .get('input')
-  return { page, router, calls, pull, apply, add, button, press, settle, box }
+  return { page, router, calls, pull, read, apply, add, button, press, settle, box }
 }
 
 const toasts = () => useToastState().toasts.value.map(({ message }) => message)
@@ -174,6 +178,16 @@ it('puts back each old text that was replaced, as far as LinkedIn confirms it', 
     { confirmed: true, headline: 'Аналитик', about: 'О' },
     { confirmed: true, about: 'О' },
   ])
+})
+
+it('a profile that couldn’t be read can be read later, without another draft', async () => {
+  const { page, calls, read, button, press } = await openPage()
+  read.mockResolvedValueOnce({ ok: false, error: 'run_active' })
+  await press('Собрать черновик профиля')
+  expect(page.text()).toContain('Не прочитано')
+  await press('Прочитать профиль', 'Применить в LinkedIn')
+  expect(calls).toHaveLength(1)
+  expect(button('Вернуть как было')).toBeDefined()
 })
 
 it('says which texts were empty before: those can only be deleted by hand', async () => {

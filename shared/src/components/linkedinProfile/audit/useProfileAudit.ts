@@ -1,4 +1,4 @@
-import { reactive, ref, shallowRef, watch } from 'vue'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { api, type LinkedInAuditResult } from '@shared/api'
 import { useLatest } from '@shared/composables/useLatest'
 import { useToast } from '@shared/composables/useToast'
@@ -29,9 +29,12 @@ export function useProfileAudit() {
   const rewrites = useRewrites(source.profileText, focusKeywords, writing)
   const writeBack = useWriteBack(source, rewrites, audit, writing)
 
-  /** The question before the user loses the answers that they have typed. */
+  /** The question before the user loses their answers, or the new profile that they wanted to check. */
   const confirmLeave = ref(false)
-  const { resolveLeave } = useUnsavedChangesGuard(rewrites.hasAnswers, ref(false), confirmLeave)
+  const hasWork = computed(
+    () => rewrites.hasAnswers.value || (rewrites.open.value && rewrites.hasPreview.value),
+  )
+  const { resolveLeave } = useUnsavedChangesGuard(hasWork, ref(false), confirmLeave)
 
   async function run(): Promise<void> {
     const text = source.profileText.value.trim()
@@ -54,6 +57,12 @@ export function useProfileAudit() {
     }
   }
 
+  const confirmReset = ref(false)
+  function requestReset(): void {
+    if (hasWork.value) confirmReset.value = true
+    else reset()
+  }
+
   /** Back to the text, which stays as it is. */
   function reset(): void {
     rewrites.drop()
@@ -61,6 +70,7 @@ export function useProfileAudit() {
     writeBack.scores.value = null
     audit.value = null
     error.value = ''
+    confirmReset.value = false
   }
 
   // The profile was that of another account.
@@ -90,6 +100,8 @@ export function useProfileAudit() {
     writeBack,
     run,
     collect: () => (loading.value ? undefined : source.collect()),
+    confirmReset,
+    requestReset,
     reset,
     startRewriting,
     confirmLeave,

@@ -34,6 +34,8 @@ export function useRewrites(
   const chosen = ref<Partial<Record<TextSection, string>>>({})
   const rewriting = ref<LinkedInSection | null>(null)
   const generating = ref(false)
+  /** One section failed, so those after it were not asked for. */
+  const isCutShort = ref(false)
   /** Each confirmation holds what was confirmed, as JSON. */
   const confirmations = ref<BySection<string>>({})
   /** Sections on LinkedIn already, although the rest of the same request failed. */
@@ -60,6 +62,7 @@ export function useRewrites(
     written.value = []
     rewriting.value = null
     generating.value = false
+    isCutShort.value = false
     error.value = ''
   }
 
@@ -129,14 +132,27 @@ export function useRewrites(
     }
   }
 
-  /** Rewrites all sections, one after the other, up to the first that fails. */
+  const missing = computed(() => SECTIONS.filter((section) => !variants.value[section]?.length))
+
+  /** Rewrites the sections that have no new text, one after the other, up to the first that fails. */
+  async function rewriteMissing(): Promise<void> {
+    if (busy.value) return
+    const isCurrent = latest.capture()
+    generating.value = true
+    let isWritten = true
+    for (const section of missing.value) {
+      isWritten = await rewrite(section)
+      if (!isCurrent()) return
+      if (!isWritten) break
+    }
+    isCutShort.value = !isWritten
+    generating.value = false
+  }
+
   async function rewriteAll(): Promise<void> {
     if (busy.value) return
     drop()
-    const isCurrent = latest.capture()
-    generating.value = true
-    for (const section of SECTIONS) if (!(await rewrite(section)) || !isCurrent()) break
-    if (isCurrent()) generating.value = false
+    await rewriteMissing()
   }
 
   function start(): void {
@@ -180,6 +196,9 @@ export function useRewrites(
     confirm,
     rewrite,
     rewriteAll,
+    rewriteMissing,
+    /** The sections that a failure has left without a new text. */
+    unwritten: computed(() => (isCutShort.value ? missing.value : [])),
     start,
     drop,
     forgetAnswers,

@@ -25,6 +25,8 @@ export function useProfileDraft({ fromBuilder, builderRunId }: ImportSource) {
   const error = ref('')
   const profile = shallowRef<LinkedInProfileDraft | null>(null)
   const before = shallowRef<LinkedInProfileSections | null>(null)
+  /** The user asked to read the profile once more. */
+  const rereading = ref(false)
   /** What the server used. */
   const usedSource = ref('')
   /** The message of the last reading that failed. A busy browser stops both readings for the same reason. */
@@ -58,6 +60,14 @@ export function useProfileDraft({ fromBuilder, builderRunId }: ImportSource) {
     const text = profileErrorText(answer.error)
     if (answer.ok && answer.sections) before.value = answer.sections
     else if (text) tell(text)
+  }
+
+  async function readAgain(): Promise<void> {
+    if (rereading.value) return
+    rereading.value = true
+    told = ''
+    await readCurrentProfile()
+    rereading.value = false
   }
 
   /** Asks the server for a draft in the chosen language. Returns whether it is shown. */
@@ -131,7 +141,11 @@ export function useProfileDraft({ fromBuilder, builderRunId }: ImportSource) {
     usedSource,
     current,
     past,
+    /** There is a draft, but the old texts beside it are missing. */
+    isUnread: computed(() => profile.value !== null && before.value === null && readSections !== null),
     readCurrentProfile,
+    rereading,
+    readAgain,
     build: () => request(false),
     switchLang,
     reset,
