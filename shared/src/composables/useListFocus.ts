@@ -2,8 +2,8 @@ import { type Ref, watch } from 'vue'
 import { focusableWithin } from './useFocusTrap'
 
 /**
- * For lists whose entries can be removed: when the focused control disappears with its entry, the control that takes its
- * place gets the focus, or else the last one. `entries` returns what the list shows.
+ * For lists whose entries can be removed: when the focused control disappears with its entry, or is disabled, the control
+ * that takes its place gets the focus, or else the last one. `entries` returns what the list shows.
  */
 export function useListFocus(list: Readonly<Ref<HTMLElement | null>>, entries: () => unknown): void {
   let index = -1
@@ -17,7 +17,8 @@ export function useListFocus(list: Readonly<Ref<HTMLElement | null>>, entries: (
   watch(
     entries,
     () => {
-      if (index < 0 || document.activeElement !== document.body) return
+      // A control that has just been disabled keeps the focus a little longer, but not for good.
+      if (index < 0 || !document.activeElement?.matches('body, :disabled')) return
       ;(controls()[index] ?? controls().at(-1))?.focus({ preventScroll: true })
     },
     { flush: 'post' },

@@ -102,10 +102,25 @@ function isRecordOf(scope: AnalysisScope, stored: unknown): stored is RoastRunRe
 }
 
 export function saveAnalysis(scope: AnalysisScope | null, data: RoastRunData): void {
-  if (!isAnalysisScopeActive(scope)) return
+  if (isAnalysisScopeActive(scope)) write(scope, data, Date.now())
+}
+
+function write(scope: AnalysisScope, data: RoastRunData, timestamp: number): void {
   const { ownerId, accountId } = scope
-  const record: RoastRunRecord = { ...data, version: VERSION, ownerId, accountId, timestamp: Date.now() }
+  const record: RoastRunRecord = { ...data, version: VERSION, ownerId, accountId, timestamp }
   quietly(() => localStorage.setItem(keyOf(scope), JSON.stringify(record)))
+}
+
+/** A review from before the user had linked any HH account moves to the one that they have now. */
+export function adoptAnalysis(scope: AnalysisScope | null): void {
+  if (!isAnalysisScopeActive(scope) || scope.accountId === null) return
+  const withoutAccount = { ...scope, accountId: null }
+  const record = loadAnalysis(withoutAccount)
+  clearAnalysis(withoutAccount)
+  const latest = loadAnalysis(scope)?.timestamp ?? 0
+  if (record?.roastText && record.timestamp > latest) {
+    write(scope, { ...record, resumeUrl: '' }, record.timestamp)
+  }
 }
 
 /** Changes the stored review if it still is this one, not a later one. */

@@ -10,6 +10,8 @@ const EMPTY = {
   customPrompt: '',
   /** What the server has; null while that isn't known. */
   savedPrompt: null as string | null,
+  /** There is no HH account yet. Whoever leaves the page to link one gets their texts back afterwards. */
+  hasNoAccount: false,
 }
 
 /** What the user has typed on the review page. It is kept while they look at other pages. */
@@ -25,5 +27,6 @@ warnBeforeDraftLoss(() => {
 })
 
 onServerStateEvent((event) => {
-  if (event === 'session-reset' || event === 'hh-session-switched') Object.assign(roastDrafts, EMPTY)
+  const isOthers = event === 'hh-session-switched' && !roastDrafts.hasNoAccount
+  if (event === 'session-reset' || isOthers) Object.assign(roastDrafts, EMPTY)
 })

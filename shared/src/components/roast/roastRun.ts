@@ -12,6 +12,7 @@ import {
   type RoastRunRecord,
   updateAnalysis,
 } from '@shared/lib/resumeAnalysisStorage'
+import { inflightPreview, trackPreview } from '@shared/lib/roastPreviewRuns'
 import { changesOf, chosenSections, isSameSelection, proposedJobs, type Ticks } from './planChanges'
 
 export type SourceKind = 'resume' | 'pdf' | 'text'
@@ -176,22 +177,13 @@ export function runOf(scope: AnalysisScope, record: RoastRunRecord): RoastRun {
 /** Stores the review as it is now, unless a later one has taken its place. */
 export const saveRun = (run: RoastRun): void => updateAnalysis(run.scope, run.runId, recordOf(run))
 
-const underWay = new Map<string, { run: RoastRun; requests: number }>()
-
 /**
  * Does something that a review has to wait for. Until it has ended, the window knows the review even when its page is
  * gone, so whoever returns finds it waiting, and the answer where it belongs.
  */
 export async function whileUnderWay(run: RoastRun, work: () => Promise<void>): Promise<void> {
-  const entry = underWay.get(run.runId) ?? { run, requests: 0 }
-  underWay.set(run.runId, entry)
-  entry.requests++
-  try {
-    await work()
-  } finally {
-    saveRun(run)
-    if (--entry.requests === 0) underWay.delete(run.runId)
-  }
+  const others = inflightPreview(run.runId)?.settled
+  const done = work().finally(() => saveRun(run))
+  trackPreview(run.runId, { run, settled: Promise.allSettled([others, done]) })
+  await done
 }
-
-export const runUnderWay = (runId: string): RoastRun | undefined => underWay.get(runId)?.run

@@ -3,16 +3,19 @@ import { api, type DashboardSession } from '@shared/api'
 import { useLatest } from '@shared/composables/useLatest'
 import { t } from '@shared/i18n'
 import {
+  adoptAnalysis,
   analysisSessionVersion,
   createAnalysisScope,
   isAnalysisScopeActive,
   loadAnalysis,
 } from '@shared/lib/resumeAnalysisStorage'
 import { normalizeSelectedResume, resumeId } from '@shared/lib/resumeSelection'
+import { inflightPreview } from '@shared/lib/roastPreviewRuns'
 import { loadRoastResume, saveRoastResume } from '@shared/lib/roastResumeChoice'
 import { dashboardQuery, settingsQuery } from '@shared/lib/serverQueries'
 import { onServerStateEvent } from '@shared/lib/serverStateBus'
-import { hasPreviewSource, runOf, runUnderWay } from './roastRun'
+import { roastDrafts } from './roastDrafts'
+import { hasPreviewSource, runOf } from './roastRun'
 import type { RoastState } from './roastState'
 import type { RoastPlan } from './useRoastPlan'
 import type { RoastPrompt } from './useRoastPrompt'
@@ -76,6 +79,7 @@ export function useRoastRestore(
     account.dashLoadFailed = !dashboard
     account.session = dashboard ? (dashboard.hh_session ?? null) : undefined
     if (!dashboard) return
+    roastDrafts.hasNoAccount = account.noHhSession
     page.scope = createAnalysisScope(me?.user_id, account.session?.id ?? null)
     if (page.selectedResume) saveRoastResume(page.scope, page.selectedResume)
     else {
@@ -87,6 +91,7 @@ export function useRoastRestore(
 
   function bringBack(): void {
     const { scope } = page
+    adoptAnalysis(scope)
     const record = loadAnalysis(scope)
     if (!record || !isAnalysisScopeActive(scope) || page.run) return
     page.selectedModel = record.modelId ?? page.selectedModel
@@ -95,7 +100,7 @@ export function useRoastRestore(
     if (record.isRefused) return
     if (chosen && record.resumeUrl && !isSameResume(chosen, record.resumeUrl)) return
 
-    const run = runUnderWay(record.runId) ?? runOf(scope, record)
+    const run = inflightPreview(record.runId)?.run ?? runOf(scope, record)
     page.requiredSections = [...run.requiredSections]
     page.run = run
     // The user has connected an account since, to which the edits of a text of theirs can go.

@@ -1,0 +1,12 @@
+import { HH_SITE } from '@shared/constants/siteNames'
+import { t } from '@shared/i18n'
+import { resumeId } from '@shared/lib/resumeSelection'
+import { resumesQuery } from '@shared/lib/serverQueries'
+import type { RoastRun } from './roastRun'
+
+/** The resume that a review is about, or that gets its edits. */
+export function resumeTitle({ resumeUrl }: RoastRun): string {
+  const resumes = resumesQuery.data.value?.items
+  const resume = resumes?.find(({ url }) => resumeId(url) === resumeId(resumeUrl ?? ''))
+  return resume?.title ?? t('Резюме на {p0}', { p0: HH_SITE })
+}
