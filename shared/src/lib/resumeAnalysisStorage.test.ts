@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import {
+  adoptAnalysis,
   createAnalysisScope,
   isAnalysisScopeActive,
   loadAnalysis,
@@ -52,6 +53,22 @@ it.each([
   localStorage.setItem(KEY, stored)
   expect(loadAnalysis(scope)).toBeNull()
   expect(localStorage.getItem(KEY)).toBe(stored)
+})
+
+it('moves a review to the HH account that the user links after it, unless that has a later one', () => {
+  const [without, linked] = [createAnalysisScope(7, null), createAnalysisScope(7, 3)]
+  saveAnalysis(without, data({ resumeUrl: 'old' }))
+  const { timestamp } = loadAnalysis(without) ?? {}
+  vi.advanceTimersByTime(HOUR)
+  adoptAnalysis(linked)
+  expect(loadAnalysis(linked)).toMatchObject({ runId: 'a', resumeUrl: '', timestamp })
+  expect(loadAnalysis(without)).toBeNull()
+
+  saveAnalysis(without, data({ runId: 'b' }))
+  vi.advanceTimersByTime(HOUR)
+  saveAnalysis(linked, data({ runId: 'c' }))
+  adoptAnalysis(linked)
+  expect(loadAnalysis(linked)?.runId).toBe('c')
 })
 
 it('changes a record only for the review that it holds, and at most twice a second while text arrives', () => {

@@ -311,6 +311,20 @@ it('shows nothing of an HH account that is no longer active', async () => {
   expect(bodies('/roast').at(-1)).toMatchObject({ resume_url: `${URL}4` })
 })
 
+it('can apply the edits after a switch to another HH account and back, though they were under way', async () => {
+  special['/rewrite/preview'] = () => new Promise(() => {})
+  const first = await openPage()
+  await first.press('Прожарить резюме')
+  first.page.unmount()
+  notifyServerStateEvent('hh-session-switched')
+  notifyServerStateEvent('hh-session-switched')
+  delete special['/rewrite/preview']
+  const { page, press } = await openPage()
+  await press('Применить')
+  await press('Применить выбранное (4)')
+  expect(page.text()).toContain('Правки применены')
+})
+
 it('reads a prompt that it could not read before it saves one, and keeps what was typed', async () => {
   special['/settings'] = () => json({}, 500)
   const { page, press, bodies } = await openPage()

@@ -4,6 +4,7 @@ import { t } from '@shared/i18n'
 import { apiErrorCode } from '@shared/lib/apiErrors'
 import { isAnswerLost } from '@shared/lib/isAnswerLost'
 import { isAnalysisScopeActive } from '@shared/lib/resumeAnalysisStorage'
+import { resumesQuery } from '@shared/lib/serverQueries'
 import { isRecord } from '@shared/utils/isRecord'
 import { plainCopy } from '@shared/utils/plainCopy'
 import { changesOf, isSameSelection, SECTION_KEYS } from './planChanges'
@@ -57,7 +58,11 @@ export function useRoastApply(page: RoastState, plan: RoastPlan, canReadHh: () =
     // The user may have gone on editing and ticking.
     run.appliedUnchanged = ok && isSameSelection(sections, selectionOf(run))
     run.undoDone = false
+    if (ok && sections.title) void rereadTitles()
   }
+
+  /** The titles of resumes are shown here and on other pages. */
+  const rereadTitles = () => resumesQuery.refresh().catch(() => {})
 
   /** Returns what HH has now in these sections, or null if it can't be read. */
   async function readHh(run: RoastRun, sections: ResumeSections): Promise<ResumeSections | null> {
@@ -102,6 +107,7 @@ export function useRoastApply(page: RoastState, plan: RoastPlan, canReadHh: () =
         if (ok) {
           run.undoDone = true
           result.can_undo = false
+          if (run.appliedSections?.title) void rereadTitles()
         } else if (error) run.error = t(error)
       } catch (failure) {
         await explainFailedUndo(run, result, failure)

@@ -31,7 +31,8 @@ export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
       try {
         const plan = await api.rewritePreview(previewSourceText, modelId, resumeUrl, requiredSections)
         if (plan.ok) {
-          run.previous = plan.previous ?? null
+          // Without a chosen resume, the server compares with any of them.
+          run.previous = (resumeUrl && plan.previous) || null
           run.aiComments = plan.comments ?? ''
           showPlan(run, plan.proposed ?? {})
         } else {
@@ -173,7 +174,7 @@ export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
     if (!run) return
     run.resumeUrl = url
     run.previous = null
-    run.appliedUnchanged = false
+    forgetApplied(run)
     saveRun(run)
     await fetchPrevious(run)
   }
