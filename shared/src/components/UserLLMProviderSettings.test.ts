@@ -1,5 +1,6 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { expect, it } from 'vitest'
+import { createMemoryHistory, createRouter } from 'vue-router'
 import { fakeService, json } from '../../../test/ui/fakeService'
 import UserLLMProviderSettings from './UserLLMProviderSettings.vue'
 
@@ -16,11 +17,16 @@ type Answers = Record<string, object>
 
 async function open(state: object, answers: Answers = {}) {
   const calls = fakeService(({ method, path }) => answers[method] ?? (path.endsWith('/models') ? {} : state))
-  const section = mount(UserLLMProviderSettings, { attachTo: document.body })
+  const router = createRouter({
+    history: createMemoryHistory(),
+    routes: [{ path: '/:page(.*)', component: { render: () => null } }],
+  })
+  const section = mount(UserLLMProviderSettings, { attachTo: document.body, global: { plugins: [router] } })
   await flushPromises()
   const fields = () => section.findAll('input')
   return {
     section,
+    router,
     /** The texts of endpoint, model and key. */
     values: () => fields().map(({ element }) => element.value),
     async fill(...texts: string[]) {
@@ -88,4 +94,24 @@ it('a deletion whose answer was lost is no failure', async () => {
   await press('Удалить')
   expect(section.find('[role=alert]').exists()).toBe(false)
   expect(section.get('[role=status]').text()).toBe('Подключение удалено')
+})
+
+it('asks before a connection that is not saved is lost with the page', async () => {
+  const { router, fill, press, changes } = await open(NEW, { PUT: SAVED })
+  await router.push('/account/ai')
+  await fill('https://ai.dev/v1', 'big')
+  const leaving = router.push('/replies')
+  await flushPromises()
+  await press('Сохранить и уйти')
+  expect(document.querySelector('[role=alertdialog]')?.textContent).toContain('Введите API-ключ')
+  await press('Остаться')
+  await leaving
+  expect(router.currentRoute.value.path).toBe('/account/ai')
+
+  await fill('https://ai.dev/v1', 'big', 'key')
+  void router.push('/replies')
+  await flushPromises()
+  await press('Сохранить и уйти')
+  await flushPromises()
+  expect([router.currentRoute.value.path, changes().length]).toEqual(['/replies', 1])
 })

@@ -14,7 +14,7 @@ import { settingsQuery } from '@shared/lib/serverQueries'
 import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { extractSaveError, fixedLetterEmptyError } from '@shared/lib/settingsSave'
 import { plainCopy } from '@shared/utils/plainCopy'
-import { useDirtyTracker } from './useDirtyTracker'
+import { serializeSettings, useDirtyTracker } from './useDirtyTracker'
 import { useFlash } from './useFlash'
 import { useLoad } from './useLoad'
 import { useUnsavedChangesGuard } from './useUnsavedChangesGuard'
@@ -66,6 +66,15 @@ export function useSettingsForm({
   const tracker = useDirtyTracker(payload)
   const { dirty } = tracker
   const { resolveLeave } = useUnsavedChangesGuard(dirty, saving, leavePrompt)
+
+  // The error is about values that are no longer there. During a save, the form itself sets it at the end.
+  watch(
+    () => serializeSettings(payload()),
+    () => {
+      if (!saving.value) error.value = ''
+    },
+    { flush: 'sync' },
+  )
 
   const saveBarActive = computed(() => dirty.value || saving.value || saved.on.value)
   watch(saveBarActive, (active) => document.body.classList.toggle(SAVE_BAR_CLASS, active))

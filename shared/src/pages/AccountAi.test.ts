@@ -82,6 +82,13 @@ it.each([
   )
 })
 
+it('the refusal of an empty letter is gone once there is one', async () => {
+  const { press, page } = await openPage(AI)
+  await press('Своё', 'Сохранить')
+  await page.get('textarea').setValue('Здравствуйте')
+  expect(page.find('[role=alert]').exists()).toBe(false)
+})
+
 it('a resume goes to no other HH account; after the refusal the page shows the resumes of the active one', async () => {
   const { press } = await openPage(AI)
   await press('2')
@@ -111,6 +118,9 @@ it('the AI writes the own letter, which cannot be edited meanwhile; a failure ke
   expect([letter().readOnly, page.find('[role=alert]').exists()]).toEqual([true, false])
   await finish('Новое')
   expect([letter().readOnly, letter().value]).toEqual([false, 'Новое'])
+  await press('Вернуть как было')
+  expect([letter().value, document.activeElement]).toEqual(['Здравствуйте', letter()])
+  await page.get('textarea').setValue('Новое')
   await press('Сохранить')
   expect(sent('/settings')).toMatchObject({ fixed_cover_letter: 'Новое' })
 })

@@ -10,6 +10,8 @@ import { letterMode } from '@shared/lib/letterMode'
 /** How cover letters are made, as a part of a settings form. */
 export function useLetterSettings(form: ReturnType<typeof useSettingsForm>) {
   const generating = ref(false)
+  /** The user's own text and the AI's, which has taken its place. */
+  const replaced = ref<{ own: string; written: string } | null>(null)
 
   const mode = computed({
     get: () => (form.settings ? letterMode(form.settings) : 'off'),
@@ -39,7 +41,10 @@ export function useLetterSettings(form: ReturnType<typeof useSettingsForm>) {
       const answer = await accepted(api.generateFixedCoverLetter(null, null, null, language), fallback)
       if (!answer.letter) throw new Error(fallback)
       // Meanwhile the user may have chosen other letters.
-      if (mode.value === 'fixed') settings.fixed_cover_letter = answer.letter
+      if (mode.value !== 'fixed') return
+      const own = settings.fixed_cover_letter ?? ''
+      replaced.value = own.trim() ? { own, written: answer.letter } : null
+      settings.fixed_cover_letter = answer.letter
     } catch (failure) {
       if (mode.value === 'fixed') form.error = failureText(failure, fallback)
     } finally {
@@ -47,5 +52,19 @@ export function useLetterSettings(form: ReturnType<typeof useSettingsForm>) {
     }
   }
 
-  return reactive({ mode, aiFilter, generating: readonly(generating), generate })
+  function restore(): void {
+    if (form.settings && replaced.value) form.settings.fixed_cover_letter = replaced.value.own
+  }
+
+  return reactive({
+    mode,
+    aiFilter,
+    generating: readonly(generating),
+    generate,
+    /** The user's own text can be brought back: until they edit the AI's. */
+    restorable: computed(
+      () => replaced.value !== null && replaced.value.written === form.settings?.fixed_cover_letter,
+    ),
+    restore,
+  })
 }

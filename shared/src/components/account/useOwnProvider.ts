@@ -5,7 +5,9 @@ import {
   type UserLLMProviderPayload,
   type UserLLMProviderState,
 } from '@shared/api'
+import { serializeSettings } from '@shared/composables/useDirtyTracker'
 import { useLoad } from '@shared/composables/useLoad'
+import { useUnsavedChangesGuard } from '@shared/composables/useUnsavedChangesGuard'
 import { t } from '@shared/i18n'
 import { accepted } from '@shared/lib/accepted'
 import { failureText } from '@shared/lib/failureText'
@@ -23,11 +25,17 @@ interface Fields {
   scope: LLMProviderScope
 }
 
-const emptyFields = (): Fields => ({ endpoint: '', model: '', apiKey: '', scope: 'cover_letter' })
+/** The server never returns the key, and the form doesn't keep it. */
+const fieldsOf = ({ endpoint, model, scope }: UserLLMProviderState): Fields => ({
+  endpoint: endpoint ?? '',
+  model: model ?? '',
+  apiKey: '',
+  scope: scope ?? 'cover_letter',
+})
 
 /** The user's own AI provider: its form, and the requests that check, save and delete it. */
 export function useOwnProvider() {
-  const fields = reactive(emptyFields())
+  const fields = reactive(fieldsOf(NOT_CONNECTED))
   const operation = ref<Operation | null>(null)
   const error = ref('')
   const success = ref('')
@@ -38,11 +46,21 @@ export function useOwnProvider() {
     { onAnswer: fill },
   )
 
-  /** The server never returns the key, and the form doesn't keep it. */
-  function fill({ endpoint, model, scope }: UserLLMProviderState): void {
-    const stored = { endpoint: endpoint ?? '', model: model ?? '', scope: scope ?? 'cover_letter' }
-    Object.assign(fields, emptyFields(), stored)
+  function fill(state: UserLLMProviderState): void {
+    Object.assign(fields, fieldsOf(state))
   }
+
+  const leavePrompt = ref(false)
+  /** The user has typed something that isn't saved. */
+  const dirty = computed(() => {
+    if (!stored.data || !(fields.endpoint + fields.model + fields.apiKey).trim()) return false
+    return serializeSettings(fields) !== serializeSettings(fieldsOf(stored.data))
+  })
+  const { resolveLeave } = useUnsavedChangesGuard(
+    dirty,
+    computed(() => operation.value === 'save'),
+    leavePrompt,
+  )
 
   function clearFeedback(): void {
     error.value = ''
@@ -140,6 +158,11 @@ export function useOwnProvider() {
     await modelsQuery.refresh().catch(() => modelsQuery.clear())
   }
 
+  async function saveAndLeave(): Promise<void> {
+    await save()
+    if (!dirty.value) resolveLeave(true)
+  }
+
   function load(): Promise<boolean> {
     clearFeedback()
     return stored.load()
@@ -159,5 +182,8 @@ export function useOwnProvider() {
     test,
     save,
     remove,
+    leavePrompt: readonly(leavePrompt),
+    saveAndLeave,
+    resolveLeave,
   })
 }
