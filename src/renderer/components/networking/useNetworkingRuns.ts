@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, reactive, ref } from 'vue'
 import { useRoute } from 'vue-router'
 import type { SidecarStreamEvent } from '@/lib/SidecarClient'
-import { isTaskRetryable, useRunStore } from '@/stores/run'
+import { isTaskRetryable, taskNeedsAttention, useRunStore } from '@/stores/run'
 import { EXECUTABLE } from './contactStages'
 import type { NetworkingQueue } from './useNetworkingQueue'
 
@@ -43,10 +43,16 @@ export function useNetworkingRuns(queue: NetworkingQueue) {
   const hasEndedBadly = computed(
     () => store.networkingFocusTask !== null && isTaskRetryable(store.networkingFocusTask),
   )
-  /** The tasks have something to tell: a run goes on, the last one can be repeated, or it reached a limit. */
-  const hasTaskNews = computed(
-    () => isPlanned.value || hasEndedBadly.value || Boolean(store.networkingFocusTask?.error),
-  )
+  /**
+   * The tasks need the user: a run waits for them, the last one can be repeated, or it reached a limit. Before anybody
+   * is in the queue, a run in progress is news, too; later it would move the cards away from the pointer.
+   */
+  const hasTaskNews = computed(() => {
+    const task = store.networkingFocusTask
+    if (!task) return false
+    const isFirst = isPlanned.value && queue.contacts.length === 0
+    return isFirst || hasEndedBadly.value || taskNeedsAttention(task) || Boolean(task.error)
+  })
 
   /** The store knows the session as it was when it connected. The user may have signed in since. */
   const isSessionChecked = ref(false)
