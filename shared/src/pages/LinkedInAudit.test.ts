@@ -108,7 +108,7 @@ it('a section that fails stops the others, which can be asked for later', async 
   expect(asked).toEqual(['headline', 'about', 'about', 'experience', 'skills'])
 })
 
-it('a confirmation lapses with the text and with the answers that it was given for', async () => {
+it('a confirmation lapses with the text and with the answers that it was given for; the texts come back with the answers', async () => {
   const { page, button, press, card, box } = await openRewrites()
   await box('Хедлайн').setValue(true)
   expect(button('Применить подтверждённые поля').element.disabled).toBe(false)
@@ -118,8 +118,11 @@ it('a confirmation lapses with the text and with the answers that it was given f
 
   await page.get('textarea').setValue('  ')
   expect(card('Хедлайн')).toBeDefined()
+  await box('Хедлайн').setValue(true)
   await page.get('textarea').setValue('Веду аналитику')
   expect(card('Хедлайн')).toBeUndefined()
+  await page.get('textarea').setValue('')
+  expect(box('Хедлайн').element.checked).toBe(false)
 })
 
 it('says what was written and what wasn’t, and repeats only the rest', async () => {

@@ -180,12 +180,15 @@ it('puts back each old text that was replaced, as far as LinkedIn confirms it', 
   ])
 })
 
-it('a profile that couldn’t be read can be read later, without another draft', async () => {
+it.each([
+  ['when the user asks for it', ['Прочитать профиль', 'Применить в LinkedIn']],
+  ['before it is overwritten', ['Применить в LinkedIn']],
+])('a profile that couldn’t be read is read %s, without another draft', async (_, buttons) => {
   const { page, calls, read, button, press } = await openPage()
   read.mockResolvedValueOnce({ ok: false, error: 'run_active' })
   await press('Собрать черновик профиля')
   expect(page.text()).toContain('Не прочитано')
-  await press('Прочитать профиль', 'Применить в LinkedIn')
+  await press(...buttons)
   expect(calls).toHaveLength(1)
   expect(button('Вернуть как было')).toBeDefined()
 })

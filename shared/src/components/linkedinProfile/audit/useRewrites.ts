@@ -43,6 +43,8 @@ export function useRewrites(
   /** What went wrong when the profile was written. */
   const error = ref('')
 
+  const missing = computed(() => SECTIONS.filter((section) => !variants.value[section]?.length))
+  const hasPreview = computed(() => missing.value.length < SECTIONS.length)
   const busy = computed(() => generating.value || rewriting.value !== null || writing.value)
   const valueOf = (section: LinkedInSection) =>
     section === 'skills' ? (variants.value.skills ?? []) : (chosen.value[section] ?? '')
@@ -52,6 +54,15 @@ export function useRewrites(
   const isConfirmed = (section: LinkedInSection) =>
     !isTooLong(section) && confirmations.value[section] === fingerprint(section)
   const confirmed = computed(() => SECTIONS.filter(isConfirmed))
+
+  const texts = (context: string) => ({
+    context,
+    variants: variants.value,
+    chosen: chosen.value,
+    isCutShort: isCutShort.value || generating.value,
+  })
+  /** The texts for the answers before the last change: the user may take it back. */
+  let former: ReturnType<typeof texts> | null = null
 
   /** Drops all new texts. Those that are still being written are ignored. */
   function drop(): void {
@@ -64,6 +75,7 @@ export function useRewrites(
     generating.value = false
     isCutShort.value = false
     error.value = ''
+    former = null
   }
 
   const hasAnswers = computed(() => Object.values(answers.value).some((answer) => answer.trim()))
@@ -75,7 +87,19 @@ export function useRewrites(
   }
 
   // At once, so that nothing is confirmed or sent in between.
-  watch(context, drop, { flush: 'sync' })
+  watch(
+    context,
+    (now, before) => {
+      const kept = hasPreview.value ? texts(before) : former
+      drop()
+      if (kept?.context === now) {
+        variants.value = kept.variants
+        chosen.value = kept.chosen
+        isCutShort.value = kept.isCutShort
+      } else former = kept
+    },
+    { flush: 'sync' },
+  )
   watch(profileText, forgetAnswers, { flush: 'sync' })
 
   function setAnswer(text: string): void {
@@ -131,8 +155,6 @@ export function useRewrites(
       if (isCurrent()) rewriting.value = null
     }
   }
-
-  const missing = computed(() => SECTIONS.filter((section) => !variants.value[section]?.length))
 
   /** Rewrites the sections that have no new text, one after the other, up to the first that fails. */
   async function rewriteMissing(): Promise<void> {
@@ -190,7 +212,7 @@ export function useRewrites(
     written,
     error,
     confirmed,
-    hasPreview: computed(() => SECTIONS.some((section) => variants.value[section]?.length)),
+    hasPreview,
     isTooLong,
     choose,
     confirm,

@@ -54,18 +54,25 @@ export function useSectionWrites(draft: ProfileDraft) {
 
   watch(draft.loading, (loading) => loading && (applied.value = []), { flush: 'sync' })
 
-  /** Sends a request to LinkedIn, and reads the profile afterwards if it went through. */
+  /**
+   * Sends a request to LinkedIn, and reads the profile afterwards if it went through. `land` also gets the profile as it
+   * was before.
+   */
   async function send(
     body: LinkedInProfileApplyRequest,
-    land: (answer: ProfileApplyAnswer) => void,
+    land: (answer: ProfileApplyAnswer, before: LinkedInProfileSections | null) => void,
   ): Promise<void> {
     if (!apply || applying.value) return
     const session = sessionEpoch.value
     applying.value = true
     try {
+      // Without the old texts there would be no way back.
+      if (!draft.before.value) await draft.readCurrentProfile()
+      if (session !== sessionEpoch.value) return
+      const before = draft.before.value
       const answer = await apply(body).catch((): ProfileApplyAnswer => ({ ok: false, error: 'network' }))
       if (session !== sessionEpoch.value) return
-      land(answer)
+      land(answer, before)
       if (answer.ok) await draft.readCurrentProfile()
     } finally {
       applying.value = false
@@ -74,10 +81,9 @@ export function useSectionWrites(draft: ProfileDraft) {
 
   async function applyToLinkedIn(): Promise<void> {
     if (!hasSelection.value) return
-    const seen = draft.before.value
-    await send(request.value, ({ ok, error = 'network', applied: written = [] }) => {
+    await send(request.value, ({ ok, error = 'network', applied: written = [] }, before) => {
       applied.value = written
-      if (written.length && seen) snapshot.value ??= { ...seen }
+      if (written.length && before) snapshot.value ??= { ...before }
       if (snapshot.value)
         replaced.value = RESTORABLE.filter((key) => replaced.value.includes(key) || written.includes(key))
       const names = formatAppliedSections(written)
