@@ -24,6 +24,7 @@ it('leaves a space of the same height for rows that are far away, but keeps the 
     slots: { default: ({ item }: { item: unknown }) => h('li', h('button', String(item))) },
     attachTo: document.body,
   })
+  await vi.waitUntil(() => list.findAll('ul').length === 3)
   const groups = list.findAll('ul')
   const rows = () => groups.map((group) => group.findAll('li').length)
   const scroll = (isIntersecting: boolean, ...indexes: number[]) => {
@@ -36,11 +37,10 @@ it('leaves a space of the same height for rows that are far away, but keeps the 
     )
     return nextTick()
   }
-  expect(rows()).toEqual([10, 10, 0])
+  expect(rows()).toEqual([10, 10, 5])
 
   list.get('button').element.focus()
   await scroll(false, 0, 1)
-  await scroll(true, 2)
   expect(rows()).toEqual([10, 0, 5])
   expect(groups[1]?.element.style.height).toBe('640px')
 

@@ -114,10 +114,12 @@ it('loads more without repeating records that new ones have pushed down', async 
   const { page, lists, press } = await openPage()
   await press('Загрузить ещё')
   expect(lists()).toEqual(['limit=50&offset=0', 'limit=50&offset=50', 'limit=50&offset=100'])
-  expect(page.findAll('li')).toHaveLength(97)
+  await vi.waitFor(() => expect(page.findAll('li')).toHaveLength(97))
+  page.get<HTMLElement>('footer button').element.focus()
   await press('Загрузить ещё')
   expect(page.text()).not.toContain('Загрузить ещё')
   expect(page.findAll('li')).toHaveLength(97)
+  expect(document.activeElement).not.toBe(document.body)
 })
 
 it('keeps the records when more of them fail to load', async () => {
