@@ -9,6 +9,7 @@ type Platform = Application['platform']
 const MINUTE_MS = 60_000
 const HOUR_MS = 60 * MINUTE_MS
 const DAY_MS = 24 * HOUR_MS
+const MOSCOW_OFFSET_MS = 3 * HOUR_MS
 
 const PLATFORMS: Platform[] = ['hh', 'hh', 'hh', 'hh', 'hh', 'linkedin', 'linkedin', 'avito']
 const STATUSES: Application['status'][] = [
@@ -31,15 +32,21 @@ function addressOf(platform: Platform, number: number, dice: Dice) {
   return { vacancy_id, vacancy_url: `https://hh.ru/vacancy/${vacancy_id}` }
 }
 
+/** The same day in Moscow, between 9 and 19 o'clock. */
+function atWork(time: number): number {
+  const day = Math.floor((time + MOSCOW_OFFSET_MS) / DAY_MS) * DAY_MS - MOSCOW_OFFSET_MS
+  return day + 9 * HOUR_MS + ((time - day) / DAY_MS) * 10 * HOUR_MS
+}
+
 /** Employers take some days to answer, and longer to offer a job. */
-function answerOf(age: number, dice: Dice): { outcome: Outcome; after: number } | null {
+function answerOf(appliedAt: number, now: number, dice: Dice): { outcome: Outcome; at: number } | null {
   let lot = dice.below(1000)
   const answer = ANSWERS.find(([, share]) => (lot -= share) < 0)
   if (!answer) return null
   const [outcome] = answer
   const days = outcome === 'offer' ? 20 : outcome === 'interview' ? 8 : 1
-  const after = (days + dice.below(60) / 10) * DAY_MS
-  return after < age ? { outcome, after } : null
+  const at = atWork(appliedAt + (days + dice.below(60) / 10) * DAY_MS)
+  return at < now ? { outcome, at } : null
 }
 
 interface Run {
@@ -50,7 +57,7 @@ interface Run {
 function createApplication(id: number, { platform, radar }: Run, time: number, now: number, dice: Dice) {
   const status = dice.pick(STATUSES)
   const isSent = status === 'applied'
-  const answer = isSent ? answerOf(now - time, dice) : null
+  const answer = isSent ? answerOf(time, now, dice) : null
   const score = dice.chance(0.15) ? null : 48 + dice.below(49)
   const letters = platform === 'linkedin' ? FOREIGN_LETTERS : LETTERS
   return {
@@ -61,7 +68,7 @@ function createApplication(id: number, { platform, radar }: Run, time: number, n
     platform,
     status,
     outcome: answer?.outcome ?? null,
-    outcome_at: answer && new Date(time + answer.after).toISOString(),
+    outcome_at: answer && new Date(answer.at).toISOString(),
     cover_letter: isSent
       ? dice.chance(0.1)
         ? ''
@@ -89,6 +96,12 @@ function startsOf(day: number, now: number, dice: Dice): number[] {
   return hours.map((hour) => midnight + hour * HOUR_MS + dice.below(120) * MINUTE_MS)
 }
 
+/** A run waits before each application that it sends, and skips a vacancy within seconds. */
+function pauseBefore({ status }: Application, dice: Dice): number {
+  const lot = dice.below(76)
+  return (status === 'applied' ? 45 + lot : 4 + lot / 5) * 1000
+}
+
 /**
  * Returns `count` applications of the past months on all job boards, the newest first. Apart from their times, they are
  * the same after every start.
@@ -107,11 +120,9 @@ export function sampleApplications(
       for (let left = 6 + dice.below(17); left > 0 && applications.length < count; left--) {
         const id = count - applications.length
         const at = day ? time : Math.max(today, time)
-        applications.push({
-          ...createApplication(id, { platform, radar }, at, now, dice),
-          accountId: platform === 'hh' ? accountId : null,
-        })
-        time -= (40 + dice.below(60)) * 1000
+        const application = createApplication(id, { platform, radar }, at, now, dice)
+        applications.push({ ...application, accountId: platform === 'hh' ? accountId : null })
+        time -= pauseBefore(application, dice)
       }
     }
   }
