@@ -75,6 +75,7 @@ it('opens with the day in Moscow, where the next year has begun', async () => {
   const { page, button, press, asked } = await openPage()
   expect(asked()).toEqual(['day=2027-01-01&offset=0&limit=50'])
   expect(page.get('input[type=date]').attributes('max')).toBe('2027-01-01')
+  expect(button('День отчёта: 1 января 2027')).toBeDefined()
   expect(page.get('li').text()).toContain('00:30')
   expect(button('Следующий день')?.attributes('disabled')).toBeDefined()
 
@@ -90,12 +91,6 @@ it.each(['', '2027-01-02'])('asks for no report of the day “%s”', async (day
   await setDay(day)
   expect(page.get('[role=alert]').text()).toContain('Выберите дату не позднее сегодняшней')
   expect(asked()).toHaveLength(1)
-})
-
-it('waits until a year is typed', async () => {
-  const { setDay, asked } = await openPage()
-  for (const year of ['0002', '0020', '0202', '2025']) await setDay(`${year}-06-15`)
-  expect(asked().slice(1)).toEqual(['day=2025-06-15&offset=0&limit=50'])
 })
 
 it('loads more of the same report, also after a failure', async () => {

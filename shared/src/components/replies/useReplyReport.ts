@@ -32,11 +32,14 @@ export function useReplyReport() {
       if (!/^\d{4}-\d\d-\d\d$/.test(day) || day > today.value)
         throw new Error(t('Выберите дату не позднее сегодняшней'))
       const isOne = account !== 'all' && account !== 'unassigned'
-      return api.getDailyReplyReport(day, offset, PAGE_SIZE, shown?.as_of, {
+      const answer = await api.getDailyReplyReport(day, offset, PAGE_SIZE, shown?.as_of, {
         kind: kind === 'all' ? null : kind,
         session_id: isOne ? account : null,
         unassigned: account === 'unassigned',
       })
+      // Without the figures it is no report, and no sign of a day without events.
+      if (!answer?.summary) throw new Error()
+      return answer
     },
     (failure) => failureText(failure, t('Не удалось загрузить отчёт')),
   )
