@@ -16,9 +16,9 @@ const digits = text({ pattern: /^\d+$/ })
 
 const moscowDay = (time: number) => new Date(time + MOSCOW_OFFSET_MS).toISOString().slice(0, 10)
 
-/** The AI answers those who ask: all who are interested, and some of the others. */
+/** The AI answers those who ask: all who are interested, and most of the others. */
 const hasChat = ({ id, outcome }: StoredApplication) =>
-  outcome === 'viewed' ? id % 3 === 0 : outcome !== null && outcome !== 'declined'
+  outcome === 'viewed' ? id % 3 > 0 : outcome !== null && outcome !== 'declined'
 
 function eventsOf(application: StoredApplication, person: Person, historySince: number) {
   const { id, outcome, outcome_at, vacancy_title, employer, vacancy_url, accountId } = application
