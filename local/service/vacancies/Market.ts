@@ -37,6 +37,7 @@ export interface MarketVacancy {
 }
 
 const COUNT = 1500
+const CLOSED = 4500
 const MINUTE_MS = 60_000
 const DAY_MS = 24 * 60 * MINUTE_MS
 /** So many of the vacancies appear one after the other while the service runs. */
@@ -190,14 +191,29 @@ function createVacancy(index: number, start: number, dice: Dice): MarketVacancy 
   }
 }
 
+/** The vacancies of the past half year that are no longer open. With the others, each month has about as many. */
+function createClosed(start: number): MarketVacancy[] {
+  const dice = createDice(20_261)
+  return Array.from({ length: CLOSED }, (_, index) => {
+    const { shown, ...vacancy } = createVacancy(index - CLOSED, start, dice)
+    const days = 20 + (dice.below(10_000) / 10_000) ** 0.8 * 170
+    // Employers hire in waves, and seldom write on weekends.
+    const wave = start - Math.round(days + Math.sin(days / 24) * 12) * DAY_MS
+    const from = new Date(wave).getUTCDay() % 6 || dice.chance(0.3) ? wave : wave - 2 * DAY_MS
+    return { ...vacancy, shown: { ...shown, created_at: new Date(from).toISOString() }, from, until: start }
+  })
+}
+
 /** The vacancies of the public index. Every minute one or two appear, and one is closed. */
 export class Market {
   readonly #all: MarketVacancy[]
+  readonly #start: number
+  #closed: MarketVacancy[] | undefined
 
   constructor(private readonly clock: Clock) {
     const dice = createDice(20_260)
-    const start = clock.now()
-    this.#all = Array.from({ length: COUNT }, (_, index) => createVacancy(index, start, dice))
+    this.#start = clock.now()
+    this.#all = Array.from({ length: COUNT }, (_, index) => createVacancy(index, this.#start, dice))
   }
 
   /** Those that are open now, the newest first. */
@@ -206,6 +222,13 @@ export class Market {
     return this.#all
       .filter(({ from, until }) => from <= now && now < until)
       .sort((a, b) => b.from - a.from || b.shown.id - a.shown.id)
+  }
+
+  /** All that have appeared in the past half year. */
+  published(): MarketVacancy[] {
+    this.#closed ??= createClosed(this.#start)
+    const now = this.clock.now()
+    return [...this.#all.filter(({ from }) => from <= now), ...this.#closed]
   }
 
   /** Also a closed one: whoever has it on screen may still ask about it. */

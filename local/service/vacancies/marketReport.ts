@@ -39,6 +39,12 @@ function byMonth(found: MarketVacancy[], now: number) {
     .sort((one, other) => one.month.localeCompare(other.month))
 }
 
+/** The more vacancies there are, the fewer applicants each has. */
+function competitionOf(perMonth: number, language: string | null): string {
+  const words = language === 'en' ? ['Low', 'Medium', 'High'] : ['Низкая', 'Средняя', 'Высокая']
+  return words[perMonth > 150 ? 0 : perMonth > 40 ? 1 : 2] ?? ''
+}
+
 function report(found: MarketVacancy[], now: number) {
   const paying = found.filter((vacancy) => payOf(vacancy) > 0).sort((one, other) => payOf(other) - payOf(one))
   const pay = paying.map(payOf)
@@ -49,7 +55,6 @@ function report(found: MarketVacancy[], now: number) {
     salary_min: pay.at(-1) ?? null,
     salary_median: pay[Math.floor(pay.length / 2)] ?? null,
     salary_max: pay[0] ?? null,
-    competition_level: found.length > 150 ? 'Низкая' : found.length > 40 ? 'Средняя' : 'Высокая',
     by_month: byMonth(found, now),
     best_days: [...WEEKDAYS.slice(1), 'Вс'].map(
       (name) => days.find((day) => day.name === name) ?? { name, count: 0 },
@@ -59,16 +64,19 @@ function report(found: MarketVacancy[], now: number) {
     schedule: count(found.map(({ shown }) => SCHEDULE[shown.work_format])),
     top_skills: count(found.flatMap(({ shown }) => shown.tech_stack)).slice(0, TOP),
     top_employers: count(found.map(({ shown }) => shown.company)).slice(0, TOP),
-    top_salary_vacancies: paying.slice(0, TOP).map(({ shown, currencyCode }) => ({
-      id: shown.id,
-      title: shown.title,
-      company: shown.company,
-      upstream_source: shown.upstream_source,
-      salary_min: shown.salary_min,
-      salary_max: shown.salary_max,
-      currency: currencyCode,
-      source_url: shown.source_url,
-    })),
+    top_salary_vacancies: paying
+      .filter(({ until }) => until > now)
+      .slice(0, TOP)
+      .map(({ shown, currencyCode }) => ({
+        id: shown.id,
+        title: shown.title,
+        company: shown.company,
+        upstream_source: shown.upstream_source,
+        salary_min: shown.salary_min,
+        salary_max: shown.salary_max,
+        currency: currencyCode,
+        source_url: shown.source_url,
+      })),
   }
 }
 
@@ -81,15 +89,18 @@ export function marketReportEndpoints(market: Market, clock: Clock): Endpoint[] 
         sources: optional(text({ min: 1 })),
         days: optional(oneOf('30', '90', '180')),
       },
-      answer: ({ query }) => {
+      answer: ({ query }, { settings }) => {
         const now = clock.now()
-        const since = now - Number(query.days ?? 90) * DAY_MS
+        const days = Number(query.days ?? 90)
         const search = new URLSearchParams({
           q: query.query,
           upstream_source: query.sources ?? SOURCES.join(','),
         })
-        const found = searchMarket(market.open(), search).filter(({ from }) => from >= since)
-        return { stats: report(found, now) }
+        const found = searchMarket(market.published(), search).filter(
+          ({ from }) => from >= now - days * DAY_MS,
+        )
+        const competition_level = competitionOf((found.length / days) * 30, settings.interface_language)
+        return { stats: { ...report(found, now), competition_level } }
       },
     }),
   ]
