@@ -59,7 +59,11 @@ async function openPage() {
       await page.get('input[type=date]').setValue(day)
       await flushPromises()
     },
-    asked: () => calls.map(({ path }) => path.split('?')[1]),
+    // What an earlier test has left behind may still ask for other things.
+    asked: () =>
+      calls
+        .filter(({ path }) => path.startsWith('/api/robot-reply/report'))
+        .map(({ path }) => path.split('?')[1]),
   }
 }
 

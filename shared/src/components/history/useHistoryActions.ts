@@ -66,6 +66,10 @@ export function useHistoryActions() {
       const count = retried.value ?? 0
       return t('Повтор запущен: {p0} {p1}', { p0: count, p1: pluralVacancies(count) })
     },
-    forgetRetry: () => (retried.value = null),
+    /** For a list that no longer shows what they were about. */
+    forgetMessages() {
+      retried.value = null
+      error.value = ''
+    },
   })
 }
