@@ -1,4 +1,4 @@
-import { shallowReactive } from 'vue'
+import { computed, shallowReactive } from 'vue'
 import { decodeJwtPayload, jwtStatus, logout as resetSession } from '@shared/lib/session'
 
 /** The window event that announces the end of the session: a new sign-in is needed. */
@@ -29,10 +29,10 @@ export function getAuthHeader(): string {
   return isAuthenticated() ? `Bearer ${authState.token}` : ''
 }
 
+const accountId = computed(() => accountIdOf(authState.token))
+
 /** Returns the user's id, to name data that the window stores per user. Also works after the session has ended. */
-export function getAuthenticatedAccountId(): string | null {
-  return accountIdOf(authState.token)
-}
+export const getAuthenticatedAccountId = (): string | null => accountId.value
 
 export function accountIdOf(token: string | null): string | null {
   const id = token === null ? undefined : decodeJwtPayload(token)?.sub

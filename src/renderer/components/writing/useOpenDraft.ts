@@ -109,8 +109,9 @@ export function useOpenDraft({ account, client }: StudioConnection) {
 
   function update(changes: Partial<WritingContent>): void {
     if (!checkOwner() || !draft.value) return
-    const outdated = changes.sources ? { ideas: [], review_items: [] } : {}
-    draft.value = { ...draft.value, ...plainCopy(changes), ...outdated, reviewed_revision: null }
+    // Only the list is copied. Copying a long text with each letter would slow down typing.
+    const facts = changes.sources && { sources: plainCopy(changes.sources), ideas: [], review_items: [] }
+    draft.value = { ...draft.value, ...changes, ...facts, reviewed_revision: null }
     edit.value++
     saveLater()
   }
