@@ -1,25 +1,32 @@
-import { onScopeDispose } from 'vue'
+import { onScopeDispose, watch } from 'vue'
 import { onBeforeRouteLeave } from 'vue-router'
 import { isAuthenticated } from '@/auth'
 import type { WritingStudio } from '@/composables/useWritingStudio'
 import { registerWritingLeaveGuard } from '@/lib/writingLeaveGuard'
 import { warnBeforeUnload } from '@shared/lib/unloadWarning'
 
+const WAIT = 'Дождитесь результата публикации или проверки состояния.'
+
 /** Keeps the user on the page until their text is saved and the state of its publication is known. */
 export function useWritingLeave(studio: WritingStudio, publication: { leave: () => boolean }): void {
+  /** Says why the page must stay open, if it must. */
+  function mayLeave(): boolean {
+    const isFree = publication.leave()
+    if (!isFree) studio.error = WAIT
+    return isFree
+  }
+  watch(publication.leave, () => {
+    if (studio.error === WAIT) studio.error = ''
+  })
+
   onBeforeRouteLeave(async ({ path }) => {
     // The session has ended. The studio saves the last edits after the page has closed.
     if (path === '/login' || !isAuthenticated()) return true
-    if (!publication.leave()) {
-      studio.error = 'Дождитесь результата публикации или проверки состояния.'
-      return false
-    }
+    if (!mayLeave()) return false
     if (!studio.dirty || (await studio.flush())) return true
     studio.error ||= 'Сохраните копию или повторите сохранение, прежде чем уйти со страницы.'
     return false
   })
-  onScopeDispose(
-    registerWritingLeaveGuard(() => (publication.leave() ? studio.flush() : Promise.resolve(false))),
-  )
+  onScopeDispose(registerWritingLeaveGuard(() => (mayLeave() ? studio.flush() : Promise.resolve(false))))
   onScopeDispose(warnBeforeUnload(() => studio.dirty || !publication.leave()))
 }
