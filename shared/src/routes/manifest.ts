@@ -1,7 +1,5 @@
 import type { Component } from 'vue'
 import type { RouteMeta } from 'vue-router'
-import { t } from '@shared/i18n'
-import { plannedPage } from '@shared/pages/plannedPage'
 
 /** A front end of the service; the desktop window is "desktop". */
 export type ShellName = string

@@ -42,10 +42,10 @@ export function stateLabel(task: SidecarTask): string {
 
 /** Returns what the user has to do. The sidecar usually sends a text for that. */
 export function attentionOf({ attention, platform }: SidecarTask): string {
-  if (!attention || typeof attention === 'string') return attention ?? ''
+  if (!attention || typeof attention === 'string') return t(attention ?? '')
   const { type, message, detail, title } = attention
   return (
-    [message, detail, title].find((text) => typeof text === 'string' && text) ||
+    t([message, detail, title].find((text) => typeof text === 'string' && text) ?? '') ||
     (typeof type === 'string' && explainCode(platform, type)) ||
     t('Открой рабочее окно браузера и заверши действие.')
   )
@@ -57,7 +57,7 @@ export function issueOf(task: SidecarTask): string {
     return t('Задача восстановлена с новым резюме — продолжение идёт отдельной задачей.')
   }
   const { platform, waiting_reason: reason, error } = task
-  return explainCode(platform, reason) || explainCode(platform, error) || t(attentionOf(task))
+  return explainCode(platform, reason) || explainCode(platform, error) || attentionOf(task)
 }
 
 export function statsText(task: SidecarTask): string {
