@@ -19,12 +19,14 @@ const drafts = new Set<() => boolean>()
  * see `hasDrafts`.
  */
 export function warnBeforeDraftLoss(hasDraft: () => boolean): () => void {
-  const stopWarning = warnBeforeUnload(hasDraft)
+  const stopWarnings = [warnBeforeUnload(hasDraft), warnBeforeSignOut(hasDraft)]
+  return () => stopWarnings.forEach((stop) => stop())
+}
+
+/** Only for the sign-out: for drafts that are stored until then. */
+export function warnBeforeSignOut(hasDraft: () => boolean): () => void {
   drafts.add(hasDraft)
-  return () => {
-    stopWarning()
-    drafts.delete(hasDraft)
-  }
+  return () => void drafts.delete(hasDraft)
 }
 
 export const hasDrafts = (): boolean => [...drafts].some((hasDraft) => hasDraft())

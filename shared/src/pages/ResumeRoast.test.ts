@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { createApi, type ResumeSections } from '@shared/api'
 import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
+import { hasDrafts } from '@shared/lib/unloadWarning'
 import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
 import ResumeRoast from './ResumeRoast.vue'
 
@@ -284,6 +285,22 @@ it('asks before the user’s own texts are lost to another review', async () => 
   await press('Выбрать другое резюме')
   answer('Продолжить без них')
   await settle()
+  expect(page.text()).toContain('Какое резюме разобрать')
+})
+
+it('does not ask, here or before a sign-out, about own texts that HH has', async () => {
+  const first = await openPlan()
+  await first.field('Новый заголовок').setValue('Мой')
+  first.page.unmount()
+  expect(hasDrafts()).toBe(true)
+
+  const { page, press, tick } = await openPage()
+  await press('Применить')
+  await tick('Применить навыки').setValue(false)
+  await press('Применить выбранное (3)')
+  await tick('Применить навыки').setValue(true)
+  expect(hasDrafts()).toBe(false)
+  await press('Выбрать другое резюме')
   expect(page.text()).toContain('Какое резюме разобрать')
 })
 

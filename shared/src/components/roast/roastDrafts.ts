@@ -1,6 +1,8 @@
 import { reactive } from 'vue'
+import { type AnalysisScope, loadAnalysis } from '@shared/lib/resumeAnalysisStorage'
 import { onServerStateEvent } from '@shared/lib/serverStateBus'
-import { warnBeforeDraftLoss } from '@shared/lib/unloadWarning'
+import { warnBeforeDraftLoss, warnBeforeSignOut } from '@shared/lib/unloadWarning'
+import { hasUnsavedTexts } from './roastRun'
 
 const EMPTY = {
   /** A resume to be reviewed that the user has pasted. */
@@ -10,8 +12,8 @@ const EMPTY = {
   customPrompt: '',
   /** What the server has; null while that isn't known. */
   savedPrompt: null as string | null,
-  /** There is no HH account yet. Whoever leaves the page to link one gets their texts back afterwards. */
-  hasNoAccount: false,
+  /** Whose texts these are. */
+  scope: null as AnalysisScope | null,
 }
 
 /** What the user has typed on the review page. It is kept while they look at other pages. */
@@ -26,7 +28,11 @@ warnBeforeDraftLoss(() => {
   return (resumeText.trim() !== '' && resumeText !== reviewedText) || hasPromptChanged()
 })
 
+// The edits that a review has led to are stored, but not for longer than their user is signed in.
+warnBeforeSignOut(() => hasUnsavedTexts(loadAnalysis(roastDrafts.scope)))
+
 onServerStateEvent((event) => {
-  const isOthers = event === 'hh-session-switched' && !roastDrafts.hasNoAccount
-  if (event === 'session-reset' || isOthers) Object.assign(roastDrafts, EMPTY)
+  // Whoever leaves the page to link their first HH account finds their texts again afterwards.
+  const isSwitch = event === 'hh-session-switched' && roastDrafts.scope?.accountId !== null
+  if (event === 'session-reset' || isSwitch) Object.assign(roastDrafts, EMPTY)
 })

@@ -13,7 +13,14 @@ import {
   updateAnalysis,
 } from '@shared/lib/resumeAnalysisStorage'
 import { inflightPreview, trackPreview } from '@shared/lib/roastPreviewRuns'
-import { changesOf, chosenSections, isSameSelection, proposedJobs, type Ticks } from './planChanges'
+import {
+  changesOf,
+  chosenSections,
+  countSections,
+  isSameSelection,
+  proposedJobs,
+  type Ticks,
+} from './planChanges'
 
 export type SourceKind = 'resume' | 'pdf' | 'text'
 
@@ -64,7 +71,7 @@ export interface RoastRun extends RoastOrder {
   /** What is being done on HH. */
   writing: 'apply' | 'undo' | null
   applyResult: RewriteResult | null
-  /** What the last successful apply has written. */
+  /** What the last successful apply has written, unless it was undone. */
   appliedSections: ResumeSections | null
   /** That was all that is ticked, and nothing has been ticked or unticked since. */
   appliedUnchanged: boolean
@@ -124,6 +131,13 @@ export function showPlan(run: RoastRun, plan: ResumeSections): void {
 export const selectionOf = ({ proposed, previous, checked }: RoastRun): ResumeSections =>
   proposed ? chosenSections(changesOf(proposed, previous), checked) : {}
 
+/** Whether a new review would lose texts of the user: HH doesn't have them as they stand here. */
+export function hasUnsavedTexts(run: RoastRun | RoastRunRecord | null): boolean {
+  if (!run?.hasOwnEdits) return false
+  const { appliedSections, proposed = null } = run
+  return !appliedSections || countSections(changesOf(appliedSections, proposed)) > 0
+}
+
 export function recordOf(run: RoastRun): RoastRunData {
   return {
     runId: run.runId,
@@ -146,7 +160,7 @@ export function recordOf(run: RoastRun): RoastRunData {
         : run.proposed && { previewStatus: 'complete' }),
     // After an undo, HH is as if nothing had been applied.
     appliedResult: run.undoDone ? null : run.applyResult,
-    appliedSections: run.undoDone ? null : run.appliedSections,
+    appliedSections: run.appliedSections,
   }
 }
 

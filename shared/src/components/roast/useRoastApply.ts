@@ -83,7 +83,7 @@ export function useRoastApply(page: RoastState, plan: RoastPlan, canReadHh: () =
   async function checkApplied(): Promise<void> {
     const { run } = page
     const applied = run?.appliedSections
-    if (!run || !applied || run.undoDone || run.writing || page.topView !== 'roast') return
+    if (!run || !applied || run.writing || page.topView !== 'roast') return
     const keys = SECTION_KEYS.filter((key) => applied[key])
     const old = Object.fromEntries(keys.map((key) => [key, run.previous?.[key]]))
     if (Object.values(old).some((value) => !value)) return
@@ -105,9 +105,10 @@ export function useRoastApply(page: RoastState, plan: RoastPlan, canReadHh: () =
       try {
         const { ok, error } = await api.resumeUndo(result.snapshot_id)
         if (ok) {
+          if (run.appliedSections?.title) void rereadTitles()
+          run.appliedSections = null
           run.undoDone = true
           result.can_undo = false
-          if (run.appliedSections?.title) void rereadTitles()
         } else if (error) run.error = t(error)
       } catch (failure) {
         await explainFailedUndo(run, result, failure)

@@ -79,8 +79,8 @@ export function useRoastRestore(
     account.dashLoadFailed = !dashboard
     account.session = dashboard ? (dashboard.hh_session ?? null) : undefined
     if (!dashboard) return
-    roastDrafts.hasNoAccount = account.noHhSession
     page.scope = createAnalysisScope(me?.user_id, account.session?.id ?? null)
+    roastDrafts.scope = page.scope
     if (page.selectedResume) saveRoastResume(page.scope, page.selectedResume)
     else {
       page.selectedResume =
