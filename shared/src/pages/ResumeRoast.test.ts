@@ -376,6 +376,24 @@ it('reviews a pasted text once it is long enough, and says to which resume the e
 })
 
 it.each([
+  [null, 3, 'Мой текст'],
+  [3, 3, 'Мой текст'],
+  [3, 4, undefined],
+])('after the HH account %s, the account %s finds as a pasted text: %s', async (before, after, expected) => {
+  const sessionOf = (id: number | null) => () => ({ hh_session: id && { id, is_valid: true } })
+  special['/dashboard'] = sessionOf(before)
+  const first = await openPage()
+  await first.press('или вставить текст вручную')
+  await first.page.get('textarea[placeholder^="Вставь"]').setValue('Мой текст')
+  first.page.unmount()
+  special['/dashboard'] = sessionOf(after)
+  notifyServerStateEvent('hh-session-switched')
+  const { page } = await openPage()
+  const field = page.find<HTMLTextAreaElement>('textarea[placeholder^="Вставь"]')
+  expect(field.exists() ? field.element.value : undefined).toBe(expected)
+})
+
+it.each([
   ['cv.PDF', '', 10, ''],
   ['cv', 'application/pdf', 10, ''],
   ['cv.docx', 'application/msword', 10, 'Нужен файл PDF.'],

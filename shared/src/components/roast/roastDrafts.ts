@@ -31,8 +31,19 @@ warnBeforeDraftLoss(() => {
 // The edits that a review has led to are stored, but not for longer than their user is signed in.
 warnBeforeSignOut(() => hasUnsavedTexts(loadAnalysis(roastDrafts.scope)))
 
+/** What was typed before the HH account changed, until it is known to what. */
+let aside: typeof EMPTY | null = null
+
 onServerStateEvent((event) => {
-  // Whoever leaves the page to link their first HH account finds their texts again afterwards.
-  const isSwitch = event === 'hh-session-switched' && roastDrafts.scope?.accountId !== null
-  if (event === 'session-reset' || isSwitch) Object.assign(roastDrafts, EMPTY)
+  if (event !== 'session-reset' && event !== 'hh-session-switched') return
+  aside = event === 'session-reset' ? null : (aside ?? { ...roastDrafts })
+  Object.assign(roastDrafts, EMPTY)
 })
+
+/** Whoever had to link an HH account, or to sign in to theirs again, finds their texts as they were. */
+export function claimDrafts(scope: AnalysisScope | null): void {
+  const before = aside?.scope?.accountId
+  if (scope && (before === null || before === scope.accountId)) Object.assign(roastDrafts, aside)
+  aside = null
+  roastDrafts.scope = scope
+}

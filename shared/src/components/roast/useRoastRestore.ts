@@ -14,7 +14,7 @@ import { inflightPreview } from '@shared/lib/roastPreviewRuns'
 import { loadRoastResume, saveRoastResume } from '@shared/lib/roastResumeChoice'
 import { dashboardQuery, settingsQuery } from '@shared/lib/serverQueries'
 import { onServerStateEvent } from '@shared/lib/serverStateBus'
-import { roastDrafts } from './roastDrafts'
+import { claimDrafts, roastDrafts } from './roastDrafts'
 import { hasPreviewSource, runOf } from './roastRun'
 import type { RoastState } from './roastState'
 import type { RoastPlan } from './useRoastPlan'
@@ -75,12 +75,15 @@ export function useRoastRestore(
       page.presets = presets.presets
       page.selectedPreset = presets.default ?? presets.presets[0]?.id ?? page.selectedPreset
     }
-    prompt.takeSettings(settings)
     account.dashLoadFailed = !dashboard
     account.session = dashboard ? (dashboard.hh_session ?? null) : undefined
+    if (dashboard) {
+      page.scope = createAnalysisScope(me?.user_id, account.session?.id ?? null)
+      claimDrafts(page.scope)
+      page.showManualInput ||= roastDrafts.resumeText !== ''
+    }
+    prompt.takeSettings(settings)
     if (!dashboard) return
-    page.scope = createAnalysisScope(me?.user_id, account.session?.id ?? null)
-    roastDrafts.scope = page.scope
     if (page.selectedResume) saveRoastResume(page.scope, page.selectedResume)
     else {
       page.selectedResume =
