@@ -15,6 +15,8 @@ it('from a full list to an interview: a card moves, and its preparation is kept 
   await list.getByText(`Всего в срезе: ${viewed}`).waitFor()
   const title = await rows.nth(1).getByRole('link').innerText()
   await rows.nth(1).getByRole('combobox').focus()
+  // Escape closes the list of stages, not the dialog, and doesn't move the card to the stage that had the focus.
+  for (const key of ['ArrowDown', 'ArrowDown', 'Escape']) await page.keyboard.press(key)
   await rows.nth(1).getByRole('combobox').selectOption('Интервью')
   await list.getByText(`Всего в срезе: ${viewed - 1}`).waitFor()
   // The keyboard goes on with the card that took the place.

@@ -100,9 +100,9 @@ function focusContainer(container: HTMLElement): void {
   container.focus()
 }
 
-/** Whether a `PopPanel` is open in the dialog. */
+/** Whether a `PopPanel` or the list of a select is open in the dialog. */
 export function hasOpenPanel(container: HTMLElement | null | undefined): boolean {
-  return container?.querySelector('[popovertarget][aria-expanded="true"]') != null
+  return container?.querySelector('[popovertarget][aria-expanded="true"], select:open') != null
 }
 
 /** Whether Escape should close an open suggestion list instead of the dialog. */

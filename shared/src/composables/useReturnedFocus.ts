@@ -10,8 +10,8 @@ export function useReturnedFocus(root: Readonly<Ref<HTMLElement | null>>) {
   const observer = new MutationObserver((changes) => {
     for (const { target } of changes) {
       if (!(target instanceof HTMLElement)) continue
-      // The browser removes the focus only when it draws the next frame.
-      if (target === document.activeElement && target.matches(':disabled')) waiting = target
+      // The browser removes the focus only when it draws the next frame. In a select, the chosen option has it until then.
+      if (target.matches(':disabled') && target.contains(document.activeElement)) waiting = target
       if (target !== waiting || target.matches(':disabled')) continue
       waiting = null
       if (document.activeElement === document.body) target.focus({ preventScroll: true })

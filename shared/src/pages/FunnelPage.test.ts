@@ -123,13 +123,13 @@ it('moves a card only when the server has, and leaves it in its stage after a re
   expect(calls.filter(({ method }) => method === 'PATCH').at(-1)?.body).toEqual({ outcome: null })
 })
 
-it('opens the list of stages on an arrow key, which would move the card to the next stage', async () => {
+it('opens the list of stages on a letter, which would move the card to a stage that begins with it', async () => {
   await openPage()
   const select = document.querySelector<HTMLSelectElement>('.card select')!
   select.showPicker = vi.fn()
   const press = (key: string) => select.dispatchEvent(new KeyboardEvent('keydown', { key, cancelable: true }))
-  expect(['ArrowDown', 'о', 'Tab', 'Escape'].map(press)).toEqual([false, false, true, true])
-  expect(select.showPicker).toHaveBeenCalledTimes(2)
+  expect(['о', 'ArrowDown', 'Tab', 'Escape'].map(press)).toEqual([false, true, true, true])
+  expect(select.showPicker).toHaveBeenCalledTimes(1)
 })
 
 it('believes the server, not a lost answer', async () => {

@@ -53,7 +53,7 @@ async function openPage() {
   await settle()
   const rows = () => page.findAll('[role=listitem]')
   /** The sign-in button of a board: 0 is HH. */
-  const button = (board = 0) => rows()[board]!.get('button')
+  const button = (board = 0) => rows()[board]!.get('.sign-in')
   return { page, button, row: (board = 0) => rows()[board]!.text() }
 }
 
