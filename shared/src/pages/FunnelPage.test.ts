@@ -145,6 +145,15 @@ it('believes the server, not a lost answer', async () => {
   expect(toasts()).toEqual([])
 })
 
+it('takes an answer without numbers for a failure, not for an empty funnel', async () => {
+  special = () => json({})
+  const { page, press } = await openPage()
+  expect(page.text()).toContain('Не удалось загрузить воронку')
+  special = () => undefined
+  await press('Повторить')
+  expect(page.text()).toContain('Вакансия 101')
+})
+
 it('tells of a screen that did not refresh, unless a newer reload took over', async () => {
   const { page, move } = await openPage()
   const first = hold()

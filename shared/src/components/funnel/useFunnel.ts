@@ -1,5 +1,12 @@
 import { computed, onMounted, reactive, ref } from 'vue'
-import { api, type FunnelCard, type FunnelOutcome, type FunnelStage, type QueryFilters } from '@shared/api'
+import {
+  api,
+  type FunnelCard,
+  type FunnelOutcome,
+  type FunnelSnapshot,
+  type FunnelStage,
+  type QueryFilters,
+} from '@shared/api'
 import { useLatest } from '@shared/composables/useLatest'
 import { useLoad } from '@shared/composables/useLoad'
 import { useRefetchOnReturn } from '@shared/composables/useRefetchOnReturn'
@@ -21,16 +28,22 @@ export interface OpenStage {
   filters: QueryFilters
 }
 
+/** An answer without its numbers is a failure: it must not look as if the user had never applied. */
+async function readFunnel(): Promise<FunnelSnapshot> {
+  const { stages, cards, ...others }: Partial<FunnelSnapshot> = await api.getFunnel()
+  if (!stages) throw new TypeError('The funnel has no stages.')
+  return { stages, cards: cards ?? ({} as FunnelSnapshot['cards']), ...others }
+}
+
 /** The funnel page's state. All of its parts get it as `funnel`. */
 export function useFunnel() {
   const toast = useToast()
   /** When the shown applications arrived. Periods and ages count from then, so that nothing changes by itself. */
   const loadedAt = ref(Date.now())
-  const loaded = useLoad(
-    () => api.getFunnel(),
-    (failure) => failureText(failure, t('Не удалось загрузить воронку')),
-    { perHhAccount: true, onAnswer: () => (loadedAt.value = Date.now()) },
-  )
+  const loaded = useLoad(readFunnel, (failure) => failureText(failure, ''), {
+    perHhAccount: true,
+    onAnswer: () => (loadedAt.value = Date.now()),
+  })
   const reloads = useLatest()
 
   /** Loads in the background. Returns false only after a failure, not when a newer reload takes over. */
@@ -111,6 +124,7 @@ export function useFunnel() {
   return reactive({
     snapshot: computed(() => loaded.data),
     loading: computed(() => loaded.loading),
+    /** Why the first load failed, if that can be told. */
     error: computed(() => loaded.error),
     loadedAt,
     load: loaded.load,
