@@ -86,6 +86,8 @@ it('confirms the text that is in the card, and starts no run while any text is u
   const run = 'Проверить (dry-run)'
   await card(1).get('textarea').setValue('Привет')
   expect(isOff(run)).toBe(true)
+  await click('Перед отправкой сохрани или подтверди изменённые тексты.')
+  expect(document.activeElement).toBe(card(1).get('textarea').element)
   await card(1).get('textarea').setValue('Записка 1')
   expect(isOff(run)).toBe(false)
 
@@ -134,6 +136,15 @@ it('repeats a reload that a decision has overtaken, and keeps the decision', asy
     'Записка 2',
     'Записка 3',
   ])
+})
+
+it('keeps the people when an answer lacks them', async () => {
+  await open([person(1, 'pending')])
+  sidecar.on['GET /networking/queue'] = () => ({ ok: true })
+  sidecar.emit({ type: 'task_update', task: networkingTask('completed') })
+  await settle()
+  expect(page.text()).toContain('Не удалось обновить очередь.')
+  expect(textOf(1)).toBe('Записка 1')
 })
 
 it('forgets texts that are stored already, and those for people who are gone: nobody could save them', async () => {

@@ -84,7 +84,7 @@ export function useNetworkingQueue() {
       if (!isCurrent()) return
       const snapshot = await client.networkingQueue()
       if (!isCurrent() || store.getSidecar() !== client) return
-      if (!snapshot.ok) throw new Error('no queue')
+      if (!snapshot.ok || !Array.isArray(snapshot.contacts)) throw new Error('no queue')
       accept(snapshot)
     } catch {
       fail()
@@ -97,7 +97,7 @@ export function useNetworkingQueue() {
   function accept(snapshot: NetworkingQueueSnapshot): void {
     const before = new Map(contacts.value.map(({ id, status }) => [id, status]))
     contacts.value = snapshot.contacts
-    metrics.value = snapshot.metrics ?? metrics.value
+    metrics.value = snapshot.metrics?.total ? snapshot.metrics : metrics.value
     for (const id of drafts.keys()) {
       const contact = contactOf(id)
       // No editor shows the texts of such a person any more, but they would go on blocking every run.

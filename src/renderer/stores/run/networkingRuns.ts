@@ -60,6 +60,6 @@ async function startLegacyNetworking(
   return true
 }
 
-/** Shows the code itself when there is no message for it. */
+/** Shows the code itself when there is no message for it. A text with spaces stands for an answer without a code. */
 const refusalText = (code: string | undefined, otherwise: string) =>
-  (code && (RUN_START_ERROR_RU[code] ?? code)) || otherwise
+  code && !code.includes(' ') ? (RUN_START_ERROR_RU[code] ?? code) : otherwise
