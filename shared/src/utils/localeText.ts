@@ -31,6 +31,17 @@ const DATE_FORMS = {
   timeWithSeconds: { ...time, second: '2-digit' },
 } satisfies Record<string, Intl.DateTimeFormatOptions>
 
+const formatters = new Map<string, Intl.DateTimeFormat>()
+
+/** Making a formatter takes about as long as rendering a whole row of a list, so each is made only once. */
+function formatterFor(options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
+  // The computer may travel to another time zone.
+  const key = JSON.stringify([interfaceLocale.value, options, new Date().getTimezoneOffset()])
+  const known = formatters.get(key) ?? new Intl.DateTimeFormat(interfaceLocale.value, options)
+  formatters.set(key, known)
+  return known
+}
+
 /** The job board's own clock, for `dateText`. */
 export const MOSCOW_TIME = { timeZone: 'Europe/Moscow' } as const
 
@@ -47,7 +58,7 @@ export function dateText(
   if (Number.isNaN(date.getTime())) return ''
   // "2026-03-05" names a day, not a moment: west of Greenwich the local clock would show the day before.
   const zone = typeof value === 'string' && /^\d{4}-\d\d-\d\d$/.test(value) && { timeZone: 'UTC' }
-  const text = date.toLocaleString(interfaceLocale.value, { ...DATE_FORMS[form], ...options, ...zone })
+  const text = formatterFor({ ...DATE_FORMS[form], ...options, ...zone }).format(date)
   // Russian locale data puts "г." after a year.
   return text.replace(/\sг\./, '')
 }
