@@ -62,6 +62,9 @@ export type * from './sidecar/linkedinRecords'
 export type * from './sidecar/runRecords'
 export type * from './sidecar/writingRecords'
 
+/** For reading a profile. Pages wait for it with their controls disabled, and a browser can hang. */
+const READING_TIMEOUT_MS = 180_000
+
 /** All requests of the window to the sidecar. */
 export class SidecarClient extends SidecarTransport {
   // The sidecar itself, and the service's sign-in token that it holds.
@@ -283,15 +286,19 @@ export class SidecarClient extends SidecarTransport {
   // Profile tools: they read and write the user's own profiles through the sidecar's browser.
 
   scrapeLinkedInProfile(): Promise<ProfileTextAnswer> {
-    return softConflict(this.post('/linkedin/profile-scrape'), 'run_active')
+    return softConflict(this.read('/linkedin/profile-scrape'), 'run_active')
   }
 
   scrapeLinkedInProfileSections(): Promise<ProfileSectionsAnswer> {
-    return softConflict(this.post('/linkedin/profile-sections'), 'run_active')
+    return softConflict(this.read('/linkedin/profile-sections'), 'run_active')
   }
 
   pullHhResume(): Promise<ProfileTextAnswer> {
-    return softConflict(this.post('/hh/resume-pull'), 'run_active')
+    return softConflict(this.read('/hh/resume-pull'), 'run_active')
+  }
+
+  private read<T>(path: string): Promise<T> {
+    return this.requestWithin(READING_TIMEOUT_MS, path, { method: 'POST' })
   }
 
   applyLinkedInProfile(payload: LinkedInProfileApplyRequest): Promise<ProfileApplyAnswer> {
