@@ -24,6 +24,7 @@ export function useAutoBoost(
   const now = ref(Date.now())
   const toggling = ref(false)
   const boosting = ref(false)
+  const reloading = ref(false)
   const error = ref('')
 
   watch(
@@ -81,12 +82,20 @@ export function useAutoBoost(
     boosting.value = false
   }
 
+  async function reload(): Promise<void> {
+    reloading.value = true
+    await form.reloadBoost()
+    reloading.value = false
+  }
+
   return reactive({
     toggling: readonly(toggling),
     boosting: readonly(boosting),
+    reloading: readonly(reloading),
     error: readonly(error),
     countdown,
     toggle,
     boostNow,
+    reload,
   })
 }

@@ -131,8 +131,9 @@ export function useSkillTests() {
     starting.value = variant
     try {
       const before = await checkStatus(isActive)
-      if (!isCurrent() || !before || isActive(before)) return
+      if (!isCurrent()) return
       notice.value = ''
+      if (!before || isActive(before)) return
       error.value = ''
       status.value = null
       screenshot.value = ''
