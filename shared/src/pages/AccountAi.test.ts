@@ -82,6 +82,14 @@ it.each([
   )
 })
 
+it('an own letter can be brought back after a look at the other choices', async () => {
+  const { page, press } = await openPage(OWN)
+  await press('AI', 'Без писем', 'Своё')
+  expect(page.get('textarea').element.value).toBe('')
+  await press('Вернуть как было')
+  expect(page.get('textarea').element.value).toBe('Здравствуйте')
+})
+
 it('the refusal of an empty letter is gone once there is one', async () => {
   const { press, page } = await openPage(AI)
   await press('Своё', 'Сохранить')

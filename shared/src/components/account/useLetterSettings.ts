@@ -10,13 +10,14 @@ import { letterMode } from '@shared/lib/letterMode'
 /** How cover letters are made, as a part of a settings form. */
 export function useLetterSettings(form: ReturnType<typeof useSettingsForm>) {
   const generating = ref(false)
-  /** The user's own text and the AI's, which has taken its place. */
-  const replaced = ref<{ own: string; written: string } | null>(null)
+  /** The user's own text, and what has taken its place: the AI's, or none after a choice of other letters. */
+  const replaced = ref<{ own: string; by: string } | null>(null)
 
   const mode = computed({
     get: () => (form.settings ? letterMode(form.settings) : 'off'),
     set(next) {
       if (!form.settings) return
+      if (next !== 'fixed') replaceOwn('')
       form.settings.use_cover_letter = next !== 'off'
       form.settings.fixed_cover_letter = next === 'fixed' ? (form.settings.fixed_cover_letter ?? '') : null
     },
@@ -28,6 +29,12 @@ export function useLetterSettings(form: ReturnType<typeof useSettingsForm>) {
       if (form.settings) form.settings.ignore_ai_cover_letter_filter = ignoreFlagFromAiFilterEnabled(on)
     },
   })
+
+  /** Remembers the user's text before another takes its place. */
+  function replaceOwn(by: string): void {
+    const own = form.settings?.fixed_cover_letter
+    if (own?.trim()) replaced.value = { own, by }
+  }
 
   /** Has the AI write the user's own letter from their resume, which takes up to two minutes. */
   async function generate(): Promise<void> {
@@ -42,8 +49,7 @@ export function useLetterSettings(form: ReturnType<typeof useSettingsForm>) {
       if (!answer.letter) throw new Error(fallback)
       // Meanwhile the user may have chosen other letters.
       if (mode.value !== 'fixed') return
-      const own = settings.fixed_cover_letter ?? ''
-      replaced.value = own.trim() ? { own, written: answer.letter } : null
+      replaceOwn(answer.letter)
       settings.fixed_cover_letter = answer.letter
     } catch (failure) {
       if (mode.value === 'fixed') form.error = failureText(failure, fallback)
@@ -61,9 +67,9 @@ export function useLetterSettings(form: ReturnType<typeof useSettingsForm>) {
     aiFilter,
     generating: readonly(generating),
     generate,
-    /** The user's own text can be brought back: until they edit the AI's. */
+    /** The user's own text can be brought back, until they edit what has taken its place. */
     restorable: computed(
-      () => replaced.value !== null && replaced.value.written === form.settings?.fixed_cover_letter,
+      () => replaced.value !== null && replaced.value.by === form.settings?.fixed_cover_letter,
     ),
     restore,
   })
