@@ -1,10 +1,12 @@
 import { mount } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
+import { reactive } from 'vue'
 import type { PublicationAttempt, WritingDraft } from '@/lib/SidecarClient'
 import { emptyWritingContent } from '@/lib/writingContent'
 import WritingBrief from './WritingBrief.vue'
 import WritingEditor from './WritingEditor.vue'
 import WritingHistory from './WritingHistory.vue'
+import WritingMessages from './WritingMessages.vue'
 import WritingPublication from './WritingPublication.vue'
 
 const draftOf = (content: Partial<WritingDraft>) => ({ ...emptyWritingContent(), ...content }) as WritingDraft
@@ -100,4 +102,16 @@ it('shows the exact text before it is published, and says when no browser opens'
     expect(dialog.querySelector('[role=alert]')?.textContent).toContain('Откройте LinkedIn'),
   )
   expect(openExternal).toHaveBeenCalledWith('https://profile.test/')
+})
+
+it('tells that a publication goes on behind its closed dialog, and then how it ended', async () => {
+  const studio = reactive({ publishing: true })
+  const publication = reactive({ visible: false, attempt: { phase: 'submitting' } })
+  const desk = { studio, publication } as never
+  const messages = mount(WritingMessages, { props: { desk, beside: null, isReading: true } })
+  expect(messages.text()).toContain('Попытка ещё выполняется')
+  Object.assign(publication, { attempt: { phase: 'unknown' } })
+  studio.publishing = false
+  await messages.vm.$nextTick()
+  expect(publication.visible).toBe(true)
 })
