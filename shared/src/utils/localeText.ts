@@ -13,6 +13,8 @@ const DATE_FORMS = {
   day: { day: 'numeric', month: 'short' },
   /** 5 мар., 09:30 */
   dayAndTime: { day: 'numeric', month: 'short', ...time },
+  /** 05.03 */
+  digits: { day: '2-digit', month: '2-digit' },
   /** 05.03, 09:30 */
   digitsAndTime: { day: '2-digit', month: '2-digit', ...time },
   /** 5 марта */
