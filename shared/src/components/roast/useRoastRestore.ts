@@ -1,6 +1,7 @@
 import { computed, onMounted, onScopeDispose, reactive, readonly, ref } from 'vue'
 import { api, type DashboardSession } from '@shared/api'
 import { useLatest } from '@shared/composables/useLatest'
+import { useRefetchOnReturn } from '@shared/composables/useRefetchOnReturn'
 import { t } from '@shared/i18n'
 import {
   adoptAnalysis,
@@ -13,7 +14,7 @@ import { normalizeSelectedResume, resumeId } from '@shared/lib/resumeSelection'
 import { inflightPreview } from '@shared/lib/roastPreviewRuns'
 import { loadRoastResume, saveRoastResume } from '@shared/lib/roastResumeChoice'
 import { dashboardQuery, settingsQuery } from '@shared/lib/serverQueries'
-import { onServerStateEvent } from '@shared/lib/serverStateBus'
+import { notifyServerStateEvent, onServerStateEvent } from '@shared/lib/serverStateBus'
 import { claimDrafts, roastDrafts } from './roastDrafts'
 import { hasPreviewSource, runOf } from './roastRun'
 import type { RoastState } from './roastState'
@@ -138,7 +139,17 @@ export function useRoastRestore(
     saveRoastResume(page.scope, url)
   }
 
+  /** The user may have switched accounts elsewhere, or signed in to HH again. */
+  async function checkAccount(): Promise<void> {
+    const before = account.session
+    const now = await dashboardQuery.refresh().catch(() => null)
+    if (!now || before === undefined || before !== account.session) return
+    if (now.hh_session?.id === before?.id) account.session = now.hh_session ?? null
+    else notifyServerStateEvent('hh-session-switched')
+  }
+
   onMounted(enter)
+  useRefetchOnReturn(checkAccount)
   onScopeDispose(
     onServerStateEvent((event) => {
       if (event !== 'session-reset' && event !== 'hh-session-switched') return
