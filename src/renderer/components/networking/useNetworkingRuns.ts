@@ -50,6 +50,8 @@ export function useNetworkingRuns(queue: NetworkingQueue) {
   const hasTaskNews = computed(() => {
     const task = store.networkingFocusTask
     if (!task) return false
+    // The user stopped it, and knows.
+    if (task.state === 'cancelled') return false
     const isFirst = isPlanned.value && queue.contacts.length === 0
     return isFirst || hasEndedBadly.value || taskNeedsAttention(task) || Boolean(task.error)
   })
