@@ -12,6 +12,8 @@ export function useDraftLists(client: () => Promise<SidecarClient>, open: OpenDr
   const total = ref(0)
   /** True once the user's library has been read. */
   const libraryRead = ref(false)
+  /** The last attempt to read the library failed. */
+  const libraryFailed = ref(false)
   const filters = reactive({ search: '', format: '', archived: false, offset: 0 })
   const versions = shallowRef<WritingVersion[]>([])
   const versionTotal = ref(0)
@@ -37,8 +39,12 @@ export function useDraftLists(client: () => Promise<SidecarClient>, open: OpenDr
       library.value = page.drafts
       total.value = page.total
       libraryRead.value = true
+      if (libraryFailed.value && open.saveState.value !== 'unsaved') open.error.value = ''
+      libraryFailed.value = false
     } catch (failure) {
-      if (isOwner() && isCurrent()) open.error.value = explain(failure)
+      if (!isOwner() || !isCurrent()) return
+      open.error.value = explain(failure)
+      libraryFailed.value = true
     }
   }
 
@@ -71,7 +77,7 @@ export function useDraftLists(client: () => Promise<SidecarClient>, open: OpenDr
     libraryReads.cancel()
     library.value = []
     total.value = 0
-    libraryRead.value = false
+    libraryRead.value = libraryFailed.value = false
     clearVersions()
   })
 
@@ -79,6 +85,7 @@ export function useDraftLists(client: () => Promise<SidecarClient>, open: OpenDr
     library,
     total,
     libraryRead,
+    libraryFailed,
     filters,
     versions,
     versionTotal,
