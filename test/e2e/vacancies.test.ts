@@ -14,7 +14,7 @@ async function openVacancies() {
     opened: page.getByRole('region', { name: 'Вакансия', exact: true }),
     says: (text: string) => page.getByText(text).first().waitFor(),
     fail: (path: string, delayMs = 0) =>
-      service.control('/faults', { path, times: 1, status: 503, body: { detail: 'Сервис занят.' }, delayMs }),
+      service.control('/faults', { path, times: 1, status: 400, body: { detail: 'Сервис занят.' }, delayMs }),
   }
 }
 

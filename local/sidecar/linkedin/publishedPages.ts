@@ -10,7 +10,8 @@ import type { Sidecar } from '../Sidecar'
  */
 export function publishedPages(sidecar: Sidecar) {
   const secret = randomBytes(16).toString('hex')
-  const addressOf = (path: string) => `http://127.0.0.1:${sidecar.windows.port}/linkedin/${secret}${path}`
+  const addressOf = (path: string) =>
+    `http://127.0.0.1:${sidecar.windows.port}/linkedin-pages/${secret}${path}`
   const notFound = () => new Refusal(404, { detail: 'page_not_found' })
 
   function signedIn({ params }: Call) {
@@ -20,11 +21,11 @@ export function publishedPages(sidecar: Sidecar) {
   }
 
   sidecar.windows.pages
-    .on('GET', '/linkedin/:secret', (call) => {
+    .on('GET', '/linkedin-pages/:secret', (call) => {
       const { name, headline, about } = signedIn(call).linkedinProfile
       return sendPage(call, boardPage(name, { text: `${headline}\n\n${about}` }))
     })
-    .on('GET', '/linkedin/:secret/:draft', (call) => {
+    .on('GET', '/linkedin-pages/:secret/:draft', (call) => {
       const { drafts, linkedinProfile } = signedIn(call)
       const attempt = drafts.find(({ draft }) => draft.id === call.params.draft)?.publication
       if (attempt?.phase !== 'published') throw notFound()
