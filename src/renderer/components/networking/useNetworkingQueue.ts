@@ -174,7 +174,7 @@ export function useNetworkingQueue() {
     } catch {
       if (!isSameAccount()) return
       steps.fail()
-      // A run or another window may have changed the contact before, or the sidecar does it yet.
+      // A run or another window may have changed the contact, or the sidecar may still carry the request out.
       reloadIsDue = true
     } finally {
       savingContacts.delete(id)
