@@ -241,7 +241,10 @@ it('refuses what is no month, and asks for the whole month when its list opens',
   await field.trigger('change')
   await flushPromises()
   await press('Отправлено: ≥40, открыть полный список')
-  const { searchParams } = new URL(calls.at(-1)?.path ?? '', 'http://x')
+  const { searchParams } = new URL(
+    calls.findLast(({ path }) => path.includes('applied_since'))?.path ?? '',
+    'http://x',
+  )
   expect([searchParams.get('applied_since'), searchParams.get('applied_until')]).toEqual(
     [8, 9].map((month) => new Date(2026, month).toISOString()),
   )
