@@ -16,8 +16,19 @@ export default defineConfig({
     outDir: 'dist/renderer',
     target: 'chrome140',
     modulePreload: { polyfill: false },
-    // The host hands over each file by itself, so what every start needs comes as one script and one style sheet.
-    rolldownOptions: { output: { codeSplitting: { groups: [{ name: 'start', tags: ['$initial'] }] } } },
+    rolldownOptions: {
+      output: {
+        codeSplitting: {
+          // The host hands over each file by itself, so there should be few. What every start needs still comes in
+          // three parts, because the browser parses one while the next is on its way.
+          groups: [
+            { name: 'vue', test: /node_modules|rolldown.runtime/, tags: ['$initial'], priority: 1 },
+            { name: 'shared', test: /shared.src/, tags: ['$initial'], priority: 1 },
+            { name: 'start', tags: ['$initial'] },
+          ],
+        },
+      },
+    },
   },
   test: {
     reporters: ['default', './test/totals-reporter.ts'],

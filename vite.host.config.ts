@@ -3,14 +3,14 @@ import { defineConfig } from 'vite'
 interface Target {
   outDir: string
   input: Record<string, string>
+  /** Node loads this format sooner, and the window's start waits for the host and for the sidecar. */
   format?: 'cjs'
 }
 
 /** The programs that run on Node, by mode: the host, its local service and sidecar, and a fake host for tests. */
 const TARGETS: Record<string, Target> = {
-  main: { outDir: 'dist/main', input: { main: 'src/main/index.ts' } },
+  main: { outDir: 'dist/main', input: { main: 'src/main/index.ts' }, format: 'cjs' },
   service: { outDir: 'dist/service', input: { service: 'local/service/index.ts' } },
-  // The window waits for the sidecar when it starts, and Node loads this format sooner.
   sidecar: { outDir: 'dist/sidecar', input: { sidecar: 'local/sidecar/index.ts' }, format: 'cjs' },
   fakeHost: { outDir: 'dist/fakeHost', input: { host: 'test/e2e/shell/fakeHost.ts' } },
 }

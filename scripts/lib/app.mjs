@@ -60,7 +60,7 @@ export function startHost(options) {
   const { userData, origin, scenario = 'default', headless = true, debug = true, args = [] } = options
   const port = new URL(origin).port
   const moved = port !== String(LOCAL_PORT) && origin.startsWith('http://127.0.0.1:')
-  const host = spawn(process.execPath, [`${DIST}/main/main.js`, ...args], {
+  const host = spawn(process.execPath, [`${DIST}/main/main.cjs`, ...args], {
     stdio: ['ignore', options.output ?? 'ignore', options.output ?? 'ignore'],
     env: {
       ...process.env,

@@ -45,8 +45,8 @@ function copySidecar(target) {
 
 /** Copies the packages that the built host imports, with all their dependencies. @param {string} folder */
 function copyDependencies(folder) {
-  const host = readFileSync(`${DIST}/main/main.js`, 'utf8')
-  const imports = [...host.matchAll(/(?:\bfrom|^import|\bimport\()\s*["']([^"'.][^"']*)["']/gm)]
+  const host = readFileSync(`${DIST}/main/main.cjs`, 'utf8')
+  const imports = [...host.matchAll(/(?:\bfrom|^import|\b(?:import|require)\()\s*["']([^"'.][^"']*)["']/gm)]
   const names = imports.map(([, name]) => /** @type {string} */ (name))
   const wanted = names.filter((name) => !name.startsWith('node:') && !builtinModules.includes(name))
 

@@ -26,7 +26,10 @@ async function bundle() {
     logLevel: 'error',
     build: {
       write: false,
-      rolldownOptions: { input: `${ROOT}/test/ui/storeInWindow.ts`, output: { format: 'iife' } },
+      rolldownOptions: {
+        input: `${ROOT}/test/ui/storeInWindow.ts`,
+        output: { format: 'iife', codeSplitting: false },
+      },
     },
   })
   const { output } = /** @type {{ output: { type: string, code: string }[] }} */ (

@@ -6,5 +6,6 @@ import { startHost } from './startHost'
 /** The folder that contains the built host (`main/`) and the window's page (`renderer/`). */
 const appDir = dirname(dirname(fileURLToPath(import.meta.url)))
 
-const shell = await createShell({ name: 'zelvora', appDir })
-await startHost({ shell, indexFile: join(appDir, 'renderer', 'index.html'), env: process.env })
+void createShell({ name: 'zelvora', appDir }).then((shell) =>
+  startHost({ shell, indexFile: join(appDir, 'renderer', 'index.html'), env: process.env }),
+)

@@ -42,17 +42,17 @@ async function start(): Promise<void> {
   installRouteNavigationIndicator(router)
   setUnauthorizedHandler(handleUnauthorized)
 
-  // Loads the fonts of both alphabets while the sign-in is being checked, so that the first page has them.
-  document.fonts.load('1em "Inter Variable"', 'Яz').catch(() => {})
-
   // The auth guard must know whether the user is signed in before the first page opens.
   try {
     await initAuth()
-    await restoreAuthOnStartup(() => {
+    const restored = restoreAuthOnStartup(() => {
       if (router.currentRoute.value.path !== '/login' || !isAuthenticated()) return
       settingsQuery.ensure().catch(() => {})
       void router.replace('/')
     })
+    // Loads the fonts of both alphabets while the sign-in is being checked, so that the first page has them.
+    document.fonts.load('1em "Inter Variable"', 'Яz').catch(() => {})
+    await restored
   } catch {
     // The user isn't signed in, and the auth guard opens the sign-in page.
   }
