@@ -25,7 +25,7 @@ export interface SeedApplications extends SeedTask {
   noResume?: true
 }
 
-export interface SeedNetworking extends SeedTask {
+interface SeedNetworking extends SeedTask {
   networking: NetworkingParams
 }
 

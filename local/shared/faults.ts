@@ -6,7 +6,7 @@ import { type Call, HANDLED, Refusal, type Router, sendJson } from './http'
  * A fault for the next `times` matching requests, or for all of them without `times`. Tests post it to
  * `/__control/faults`. A rule with nothing but a delay answers normally afterwards.
  */
-export interface FaultRule {
+interface FaultRule {
   /** Any method if left out. */
   method?: string
   /** The exact path, or its beginning followed by `*`. */
@@ -26,7 +26,7 @@ export interface FaultRule {
 }
 
 /** A received request, for tests that check what was sent. */
-export interface SeenRequest {
+interface SeenRequest {
   at: number
   method: string
   path: string

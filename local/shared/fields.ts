@@ -4,7 +4,7 @@ import { isRecord } from '../../shared/src/utils/isRecord'
  * Validates the body or query of a request. A `Shape` lists all keys. Each unknown key, missing key and invalid value
  * gives one `Problem`, in the service's format.
  */
-export interface Problem {
+interface Problem {
   loc: (string | number)[]
   type: string
   msg: string

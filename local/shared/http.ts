@@ -22,7 +22,7 @@ export interface Call {
 }
 
 /** Returns the JSON of a 200 answer, or `HANDLED` if it has answered by itself. */
-export type Handler = (call: Call) => unknown
+type Handler = (call: Call) => unknown
 
 export const HANDLED = Symbol('handled')
 

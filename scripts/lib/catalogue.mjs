@@ -7,7 +7,7 @@ import ts from 'typescript'
  * @typedef {{ area: string, text: string }} Problem
  */
 
-export const PART_COUNT = 8
+const PART_COUNT = 8
 
 /** Characters that must occur equally often in the Russian and the English text. */
 const KEPT_MARKS = ['…', '·', '→', '←', '↶', '↗', '↑', '₽', '≈', '≤', '≥', '×', '~', '%', '−']

@@ -4,7 +4,7 @@ import { guardScript } from './guardScript'
 import { pageScript } from './pageScript'
 import { relayScript } from './relayScript'
 
-export interface BridgeScripts {
+interface BridgeScripts {
   /** Runs in the page's own JavaScript world, before the page's scripts. */
   page: string
   /** Runs in the isolated world, after `page`. */

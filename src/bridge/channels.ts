@@ -23,7 +23,7 @@ export const IPC_CHANNELS = {
   updateEvent: 'desktop:update-event',
 } as const
 
-export type IpcChannel = (typeof IPC_CHANNELS)[keyof typeof IPC_CHANNELS]
+type IpcChannel = (typeof IPC_CHANNELS)[keyof typeof IPC_CHANNELS]
 
 /**
  * The sidecar's port, and the token that every request to it must contain. Both change when the sidecar restarts.

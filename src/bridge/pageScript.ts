@@ -1,6 +1,6 @@
 import type { DesktopCalls, DesktopPushes } from './channels'
 
-export interface PageScriptSetup {
+interface PageScriptSetup {
   /** Address of the application's page. The script does nothing on other pages. */
   page: string
   /** Name of the event that delivers the relay's port. It is random, so the page's scripts can't listen for it. */

@@ -1,4 +1,4 @@
-export interface RelayScriptSetup {
+interface RelayScriptSetup {
   page: string
   handover: string
 }

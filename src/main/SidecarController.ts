@@ -5,7 +5,7 @@ import { errorText } from './errorText'
 import { parsePortHandshake } from './parsePortHandshake'
 
 /** The part of Node's `ChildProcess` that the controller uses. */
-export interface SidecarProcess {
+interface SidecarProcess {
   readonly pid?: number | undefined
   readonly stdout: TextOutput
   readonly stderr: TextOutput

@@ -1,7 +1,7 @@
 import type { TokenOwnerValidator } from './tokenOwner'
 import type { TokenStore } from './TokenStore'
 
-export const UNCONFIRMED_TOKEN = 'Не удалось подтвердить токен авторизации'
+const UNCONFIRMED_TOKEN = 'Не удалось подтвердить токен авторизации'
 
 /**
  * Stores the sign-in token once the server has confirmed which account it belongs to, and remembers that account.

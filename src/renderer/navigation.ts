@@ -1,7 +1,7 @@
 import { t } from '@shared/i18n'
 import type { NavIconName } from './components/sideBar/navIcons'
 
-export interface NavTab {
+interface NavTab {
   path: string
   readonly label: string
 }

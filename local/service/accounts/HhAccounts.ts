@@ -3,7 +3,7 @@ import type { Advice, ResumeText } from '../resume/resumeText'
 import { type Filters, FRESH_FILTERS } from '../settings/userSettings'
 import type { TestOutcome } from '../skillTests/catalogue'
 
-export const MAX_HH_ACCOUNTS = 5
+const MAX_HH_ACCOUNTS = 5
 /** How many applications one account may send within 24 hours. */
 export const ACCOUNT_BUDGET = 200
 

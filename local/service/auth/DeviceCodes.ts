@@ -15,7 +15,7 @@ interface DeviceCode {
   personId: number | null
 }
 
-export type DevicePoll =
+type DevicePoll =
   | { status: 'pending' }
   | { status: 'slow_down' }
   | { status: 'expired' }

@@ -11,7 +11,7 @@ interface Payload {
   jti: string
 }
 
-export type Verdict = { personId: number } | { refused: 'token_expired' | 'token_revoked' | 'token_invalid' }
+type Verdict = { personId: number } | { refused: 'token_expired' | 'token_revoked' | 'token_invalid' }
 
 /** Sign-in tokens. They are signed, valid for a day, and can be revoked one by one. */
 export class Tokens {

@@ -4,7 +4,7 @@ import type { Person } from '../people'
 import { Captcha } from '../pictures/Captcha'
 import { boardIdentity, codeNote, isEmail, REFUSALS, resumesOf, SENT_CODE, troubleOf } from './jobBoard'
 
-export type Provider = 'vk' | 'mail' | 'ok'
+type Provider = 'vk' | 'mail' | 'ok'
 
 /** The input that is expected next. "over" means that the sign-in has succeeded, failed or been cancelled. */
 type Step = 'method' | 'password' | 'code' | 'provider_login' | 'provider_password' | 'provider_code' | 'over'

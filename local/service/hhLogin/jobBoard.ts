@@ -28,7 +28,7 @@ const TROUBLES = [
   'unverified',
 ] as const
 
-export type Trouble = (typeof TROUBLES)[number]
+type Trouble = (typeof TROUBLES)[number]
 
 export const SENT_CODE = '1234'
 

@@ -1,5 +1,5 @@
 /** What people of a profession would say, which the service suggests to the user. */
-export interface Profession {
+interface Profession {
   /** Recognises the profession in the role that the user is looking for. */
   role: RegExp
   /** An answer to each of the `QUESTIONS`. */

@@ -1,6 +1,6 @@
 import { commaItems } from '../../../shared/src/utils/commaList'
 
-export interface VacancyCount {
+interface VacancyCount {
   count: number
   /** Vacancies without an application. */
   fresh_count: number

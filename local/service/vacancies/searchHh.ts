@@ -96,7 +96,7 @@ function snippetOf({ shown, field }: MarketVacancy, query: string): string {
     : text
 }
 
-export const hhId = ({ shown }: MarketVacancy) => String(100_000_000 + shown.id * 37)
+const hhId = ({ shown }: MarketVacancy) => String(100_000_000 + shown.id * 37)
 
 /** Everything that HH finds, in its order. */
 export function searchHh(vacancies: MarketVacancy[], query: string, filters: Filters): HhVacancy[] {

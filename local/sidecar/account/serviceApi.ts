@@ -3,7 +3,7 @@ import { proxyFetch } from '../../../src/main/shell/proxyFetch'
 import { readBytes } from '../../shared/http'
 
 /** An answer of the service. */
-export interface ServiceAnswer {
+interface ServiceAnswer {
   status: number
   body: unknown
 }

@@ -21,7 +21,7 @@ const PAGE = 50
 export const draftGuard = { expected_owner_id: whole(), expected_revision: whole() }
 
 /** Returns the draft of a write. Throws a 409 when its owner or its revision is another. */
-export function guardedDraft(
+function guardedDraft(
   sidecar: Sidecar,
   id: string | undefined,
   expected: { expected_owner_id: number; expected_revision: number },

@@ -10,7 +10,7 @@ const SCREENSHOT = Buffer.from(
 
 const MAX_SCREENSHOT_BYTES = 5 * 1024 * 1024
 
-export const snapshotFolder = (folder: string) => join(folder, 'linkedin-forms')
+const snapshotFolder = (folder: string) => join(folder, 'linkedin-forms')
 
 /** Saves a screenshot and the page of a form that could not be filled. The run goes on without them if that fails. */
 export function saveSnapshot(folder: string, { vid, title }: Vacancy): void {

@@ -1,8 +1,8 @@
 /** The sections that can be written. LinkedIn takes at most so many characters of each text. */
 const TEXT_LIMITS = { headline: 220, about: 2600, experience: 2000 }
 
-export type ProfileSection = keyof typeof TEXT_LIMITS | 'skills'
-export type EntryKind = 'experience' | 'education' | 'languages'
+type ProfileSection = keyof typeof TEXT_LIMITS | 'skills'
+type EntryKind = 'experience' | 'education' | 'languages'
 
 /** Sections and kinds of entries that LinkedIn doesn't save at present. */
 export type Refused = readonly (ProfileSection | EntryKind)[]

@@ -23,7 +23,7 @@ export type Program = Generator<Step, string, Outcome | undefined>
 export const progressAt = (done: number, total: number) =>
   Math.min(99, Math.round((done / Math.max(1, total)) * 100))
 
-export interface RunReporter {
+interface RunReporter {
   onStep(step: Step): void
   onNeed(need: Need, message: string): void
   onEnd(stopReason: string): void

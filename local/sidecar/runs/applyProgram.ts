@@ -6,7 +6,7 @@ import type { SkipReason, Vacancy } from '../market/Vacancy'
 import type { ApplyParams, HhAccount, Tally, UserState } from '../state/UserState'
 import { type Program, progressAt } from './Run'
 
-export interface ApplyJob {
+interface ApplyJob {
   user: UserState
   params: ApplyParams
   /** The HH account that was active when the run was created. */

@@ -39,7 +39,7 @@ export interface NetworkingParams {
   dry_run?: boolean
 }
 
-export interface VacancyResult {
+interface VacancyResult {
   title: string
   url: string
   reason: string
@@ -158,7 +158,7 @@ export interface LinkedInSchedule {
 }
 
 /** A sent application, as it is reported to the service. */
-export interface SentApplication {
+interface SentApplication {
   platform: Board
   title: string
   employer: string

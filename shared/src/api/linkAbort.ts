@@ -1,6 +1,6 @@
 export type AbortCause = 'aborted' | 'timeout'
 
-export interface LinkedAbort {
+interface LinkedAbort {
   signal: AbortSignal
   /** Why the request was stopped; undefined if it wasn't. */
   cause(): AbortCause | undefined

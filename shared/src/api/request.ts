@@ -127,7 +127,7 @@ function probed(error: unknown): unknown {
   return error
 }
 
-export interface ErrorAnswer {
+interface ErrorAnswer {
   body: unknown
   detail: ParsedDetail | undefined
 }

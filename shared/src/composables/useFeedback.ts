@@ -1,6 +1,6 @@
 import { readonly, ref, shallowRef } from 'vue'
 
-export interface FeedbackRequest {
+interface FeedbackRequest {
   /** The place that opened the dialog, unless it was the feedback button. */
   source?: string
   /** Sent with the message, for example the page and its error. */

@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 
-export interface FileIntakeOptions {
+interface FileIntakeOptions {
   /** Called with the first dropped file or pasted picture; with undefined when a drop contained no file. */
   take: (file: File | undefined) => void
   /** While it returns true, files are ignored. */

@@ -1,6 +1,6 @@
 import { computed, type MaybeRefOrGetter, nextTick, onScopeDispose, readonly, ref, toValue, watch } from 'vue'
 
-export interface FocusTrapOptions {
+interface FocusTrapOptions {
   /** The dialog's root element. */
   container: MaybeRefOrGetter<HTMLElement | null | undefined>
   /** Whether the dialog is open. By default it is, as long as the component exists. */

@@ -11,7 +11,7 @@ export interface LoadOptions<T = never> {
   onDemand?: boolean
 }
 
-export interface Load<T> {
+interface Load<T> {
   /** The latest answer; null before the first one. */
   readonly data: T | null
   /** True until the first load ends, and during every later `load`. */

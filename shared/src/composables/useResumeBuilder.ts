@@ -28,7 +28,7 @@ const POLL_BACKOFF_MAX_MS = 15_000
 const POLL_DEADLINE_MS = 15 * 60_000
 const READ_BACK_MS = 5000
 
-export type BuilderPhase = 'start' | 'chat' | 'draft' | 'publishing' | 'done' | 'failed'
+type BuilderPhase = 'start' | 'chat' | 'draft' | 'publishing' | 'done' | 'failed'
 
 const PHASE_OF_STATUS: Partial<Record<string, BuilderPhase>> = {
   interviewing: 'chat',

@@ -7,7 +7,7 @@ export interface Toast {
   readonly message: string
 }
 
-export interface ToastOptions {
+interface ToastOptions {
   /** How long the toast stays, in milliseconds. */
   duration?: number
 }

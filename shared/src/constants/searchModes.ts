@@ -1,8 +1,8 @@
 import { t } from '@shared/i18n'
 
-export type SearchModeValue = 'strict' | 'normal' | 'wide'
+type SearchModeValue = 'strict' | 'normal' | 'wide'
 
-export interface SearchMode {
+interface SearchMode {
   readonly value: SearchModeValue
   readonly label: string
   /** One line under the field, for the chosen mode. */

@@ -5,7 +5,7 @@ import { translationKey } from './translationKey'
 export type InterfaceLanguage = 'ru' | 'en'
 /** English texts by key; see `translationKey`. */
 export type InterfaceTranslations = Readonly<Record<string, string>>
-export type TextParams = Readonly<Record<string, string | number | null | undefined>>
+type TextParams = Readonly<Record<string, string | number | null | undefined>>
 
 export const INTERFACE_LANGUAGE_STORAGE_KEY = 'zelvora_interface_language'
 

@@ -12,7 +12,7 @@ interface CuratedArea {
   readonly name: string
 }
 
-export interface CuratedCountry extends CuratedArea {
+interface CuratedCountry extends CuratedArea {
   readonly flag: string
   readonly cities: readonly CuratedArea[]
 }

@@ -13,7 +13,7 @@ interface Piece {
   decay: number
 }
 
-export interface ConfettiOptions {
+interface ConfettiOptions {
   /** The starting point, as fractions of the window's width and height. */
   origin?: { x: number; y: number }
   count?: number

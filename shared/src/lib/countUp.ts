@@ -31,7 +31,7 @@ export function parseStatValue(value: string | number | null | undefined): StatV
   return { num, format }
 }
 
-export interface AnimateValueOptions {
+interface AnimateValueOptions {
   from: number
   to: number
   /** Milliseconds. */
@@ -42,7 +42,7 @@ export interface AnimateValueOptions {
   easing?: (progress: number) => number
 }
 
-export interface AnimationClock {
+interface AnimationClock {
   /** Calls back before the next repaint. */
   nextFrame: (callback: () => void) => void
   /** Milliseconds. */

@@ -9,7 +9,7 @@ import { sharedCall } from './sharedCall'
 
 const FEED_LIKES_STALE_MS = 30_000
 
-export interface LikeCandidate {
+interface LikeCandidate {
   parserVacancyId: VacancyId
   title: string
   employer: string

@@ -41,7 +41,7 @@ export function matchScorePercent(score: unknown): number {
 }
 
 /** What is known about the missing skills: nothing, their names, that there are none, or only their number. */
-export type GapsState = 'none' | 'list' | 'all-match' | 'count-only'
+type GapsState = 'none' | 'list' | 'all-match' | 'count-only'
 
 export function gapsState({ matched, missing, missingCount }: MatchInfo): GapsState {
   if (!matched) return 'none'

@@ -2,7 +2,7 @@ import type { EffectiveModel, ModelCatalog } from '@shared/api'
 import { t } from '@shared/i18n'
 
 /** A model of the catalogue. */
-export interface ModelChoice {
+interface ModelChoice {
   value: string
   /** A base model. */
   free?: boolean

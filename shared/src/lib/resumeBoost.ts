@@ -1,7 +1,7 @@
 import type { ResumeBoostStatus } from '@shared/api'
 import { t } from '@shared/i18n'
 
-export interface BoostUiState {
+interface BoostUiState {
   kind: 'load_failed' | 'loading' | 'no_session' | 'cooldown' | 'available'
   label: string
   subline: string

@@ -4,7 +4,7 @@ import { readonly, ref } from 'vue'
 export type ServerStateEvent =
   'session-reset' | 'settings-mutated' | 'llm-provider-mutated' | 'hh-session-switched'
 
-export type ServerStateListener = (event: ServerStateEvent) => void
+type ServerStateListener = (event: ServerStateEvent) => void
 
 let listeners: ServerStateListener[] = []
 

@@ -19,7 +19,7 @@ const USER_LOCAL_KEYS = [
 ]
 const USER_LOCAL_PREFIXES = ['resumeAnalysis:v2:', 'roastResume:v2:']
 
-export interface JwtPayload {
+interface JwtPayload {
   /** Issued at, in seconds. */
   iat?: unknown
   /** Expires at, in seconds. */
@@ -29,7 +29,7 @@ export interface JwtPayload {
 }
 
 /** Only an "expired" token may be deleted. The server decides about a "malformed" one. */
-export type JwtStatus = 'valid' | 'expired' | 'malformed'
+type JwtStatus = 'valid' | 'expired' | 'malformed'
 
 /** Reads the token's payload without checking its signature. Returns undefined when it can't be read. */
 export function decodeJwtPayload(token: string | null | undefined): JwtPayload | undefined {

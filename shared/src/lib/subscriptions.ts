@@ -20,7 +20,7 @@ export interface SubscriptionFilters {
 
 type Options = readonly Labelled<string>[]
 
-export interface SubscriptionLabels {
+interface SubscriptionLabels {
   formats: Options
   levels: Options
   roles: Options

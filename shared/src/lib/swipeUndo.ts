@@ -8,7 +8,7 @@ interface Dismissed {
   kind: SwipeDecision
 }
 
-export interface SwipeUndoOptions {
+interface SwipeUndoOptions {
   /** The deck, the current card first. */
   items: Ref<readonly SwipeVacancy[]>
   removeLikedEntry: (id: VacancyId) => void

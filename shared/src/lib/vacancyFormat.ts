@@ -76,7 +76,7 @@ export function timeAgo(iso: string, now: number | Date = Date.now()): string {
   return dateText(iso, 'longDay')
 }
 
-export type ScoreClass = 'score-strong' | 'score-good' | 'score-ok' | 'score-low'
+type ScoreClass = 'score-strong' | 'score-good' | 'score-ok' | 'score-low'
 
 /** CSS class for the colour of a match score: green, accent, amber or grey. */
 export function scoreClass(score: number): ScoreClass {

@@ -1,5 +1,5 @@
 /** The seven base colours of a theme. All other colours are calculated from them. */
-export type Palette = Readonly<Record<`--tg-theme-${string}`, string>>
+type Palette = Readonly<Record<`--tg-theme-${string}`, string>>
 
 export const WEB_LIGHT_PALETTE: Palette = {
   '--tg-theme-bg-color': '#F0F9FF',

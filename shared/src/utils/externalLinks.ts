@@ -1,5 +1,5 @@
 /** Schemes in the form of `URL.protocol`: lower case, with a colon. */
-export type Schemes = readonly string[]
+type Schemes = readonly string[]
 
 /** The default. Links in data must not open a mail client or another program. */
 export const WEB_ONLY: Schemes = ['http:', 'https:']

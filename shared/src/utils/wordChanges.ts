@@ -4,7 +4,7 @@ export interface WordChangePart {
   text: string
 }
 
-export interface WordChanges {
+interface WordChanges {
   /** In reading order; neighbours differ in kind. */
   parts: WordChangePart[]
   /** The texts were too long to compare word by word: all between their common start and end is one change. */

@@ -7,7 +7,7 @@ type Params<K extends keyof Commands> = Commands[K]['paramsType']
 export type Result<K extends keyof Commands> = Commands[K]['returnType']
 
 /** The browser rejected a command, or ended before it responded. */
-export class DevToolsError extends Error {
+class DevToolsError extends Error {
   override name = 'DevToolsError'
 }
 

@@ -2,7 +2,7 @@ import { readFile, realpath } from 'node:fs/promises'
 import { dirname, extname, sep } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
-export interface PageFile {
+interface PageFile {
   headers: { name: string; value: string }[]
   body: Buffer
 }

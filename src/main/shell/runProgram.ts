@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 
-export interface ProgramResult {
+interface ProgramResult {
   code: number | null
   output: string
 }

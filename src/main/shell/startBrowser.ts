@@ -47,7 +47,7 @@ export interface Browser {
   openWindow(url: string): Promise<void>
 }
 
-export interface BrowserOptions {
+interface BrowserOptions {
   executable: string
   profile: string
   /** The window's class, by which the desktop tells applications apart. */

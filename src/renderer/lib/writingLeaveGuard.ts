@@ -1,5 +1,5 @@
 /** Returns true when the open draft is saved and the page may be left. */
-export type WritingLeaveGuard = () => Promise<boolean>
+type WritingLeaveGuard = () => Promise<boolean>
 
 let held: WritingLeaveGuard | null = null
 

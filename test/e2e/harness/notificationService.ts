@@ -2,7 +2,7 @@ import { Message, MessageType, sessionBus } from '@jellybrick/dbus-next'
 
 const SERVICE = 'org.freedesktop.Notifications'
 
-export interface Shown {
+interface Shown {
   id: number
   title: string
   body: string

@@ -1,7 +1,7 @@
 import { CLIENT_PLATFORM, clientBuild } from '@shared/api/config'
 import { type Envelope, get, send } from './call'
 
-export interface DesktopMinVersion {
+interface DesktopMinVersion {
   min_version?: string | null
   download_url?: string | null
 }
@@ -14,7 +14,7 @@ export interface OnboardingState {
   next_step?: string | null
 }
 
-export interface FeedbackPayload {
+interface FeedbackPayload {
   source: string
   message: string
   context?: Record<string, unknown>
@@ -24,7 +24,7 @@ export interface FeedbackPayload {
   request_id: string
 }
 
-export interface ClientErrorReport {
+interface ClientErrorReport {
   kind: string
   message: string
   info?: string

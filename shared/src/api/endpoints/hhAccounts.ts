@@ -50,7 +50,7 @@ export interface HhLoginStepAnswer extends HhLoginAnswer {
   reauth_mismatch_reason?: string | null
 }
 
-export interface HhLoginIdentifierAnswer extends HhLoginAnswer {
+interface HhLoginIdentifierAnswer extends HhLoginAnswer {
   /** Where the code was sent, in parts separated by "|". */
   otp_hint?: string | null
   resend_after_seconds?: number | null

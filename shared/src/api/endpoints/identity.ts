@@ -18,7 +18,7 @@ export interface LinkedProvider {
   provider: string
 }
 
-export interface TelegramLinkStatus {
+interface TelegramLinkStatus {
   /** "linked", "transferred", "confirm_required", "expired", "error", or anything else while waiting. */
   status?: string
   message?: string | null

@@ -37,7 +37,7 @@ export interface DailyReplyReport {
   history_started_at?: string | null
 }
 
-export interface ReplyReportFilters {
+interface ReplyReportFilters {
   kind?: string | null
   session_id?: number | string | null
   unassigned?: boolean

@@ -47,7 +47,7 @@ export interface LinkedInProfileDraft {
   languages: LinkedInLanguage[]
 }
 
-export interface LinkedInImportAnswer extends Envelope {
+interface LinkedInImportAnswer extends Envelope {
   profile?: LinkedInProfileDraft | null
   can_apply?: boolean
   /** "server" for the stored resume, "builder" for a draft of the resume builder. */
@@ -62,18 +62,18 @@ export interface WritingSource {
   text: string
 }
 
-export interface WritingIdea {
+interface WritingIdea {
   title: string
   angle: string
 }
 
 /** A statement that the author should check. */
-export interface WritingReviewItem {
+interface WritingReviewItem {
   text: string
   reason: string
 }
 
-export interface WritingText {
+interface WritingText {
   title: string
   body_markdown: string
   review_items: WritingReviewItem[]

@@ -11,7 +11,7 @@ export interface RadarFilters extends Omit<SearchFilters, 'area_codes'> {
 }
 
 /** The filters in a saved radar: every key has a prefix, and booleans may be 0 or 1. */
-export type SavedRadarFilters = {
+type SavedRadarFilters = {
   [K in keyof RadarFilters as `filter_${K}`]?:
     RadarFilters[K] | (RadarFilters[K] extends boolean ? number : never) | null
 }

@@ -12,7 +12,7 @@ export interface ResumeBoostStatus {
 }
 
 /** The user whose list it is, so that it isn't saved to another account. */
-export interface OwnerContext extends CallContext {
+interface OwnerContext extends CallContext {
   ownerId?: number | string | null
 }
 

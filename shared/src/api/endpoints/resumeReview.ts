@@ -38,7 +38,7 @@ export interface ResumeSections {
   experience?: ({ description?: string | null } | null)[] | null
 }
 
-export interface RewritePlan extends Envelope {
+interface RewritePlan extends Envelope {
   proposed?: ResumeSections | null
   previous?: ResumeSections | null
   comments?: string | null

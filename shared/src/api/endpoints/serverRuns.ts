@@ -42,7 +42,7 @@ export interface ApplyStatus {
   hh_session_id?: number | null
 }
 
-export interface ApplyCaptcha {
+interface ApplyCaptcha {
   has_captcha?: boolean
   image_base64?: string | null
   /** The picture's id, to be sent with the answer. */

@@ -36,7 +36,7 @@ export interface RecommendedVacancy extends Vacancy {
   recommendation_missing_count?: number | null
 }
 
-export interface ResumeSource {
+interface ResumeSource {
   /** "uploaded" for a file. */
   resume_source?: string | null
   resume_filename?: string | null

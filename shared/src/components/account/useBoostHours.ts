@@ -10,7 +10,7 @@ import { localToUtcHourRounded } from '@shared/lib/scheduleTime'
 /** Whole UTC hours; null means every four hours. */
 type Hours = readonly number[] | null
 
-export type BoostMode = 'always' | 'hours'
+type BoostMode = 'always' | 'hours'
 
 /** HH moves a resume up once in this time. */
 export const MIN_BOOST_GAP_HOURS = 4

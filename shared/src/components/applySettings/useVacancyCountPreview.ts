@@ -32,7 +32,7 @@ interface CountRequest {
   filters?: Record<string, unknown>
 }
 
-export interface VacancyCountPreviewOptions {
+interface VacancyCountPreviewOptions {
   debounceMs?: number
   fetcher?: (request: CountRequest) => Promise<CountPreview>
   /** Nothing is counted while it is false. */

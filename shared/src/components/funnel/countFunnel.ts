@@ -97,7 +97,6 @@ export function countFunnel(
     onPlatform,
   }
 }
-export type FunnelCount = ReturnType<typeof countFunnel>
 
 /** The months of all cards, such as "2026-09", the newest first. */
 export function monthsOf(snapshot: FunnelSnapshot | null): string[] {

@@ -21,7 +21,7 @@ import { MONTH_RE, type Period, PERIOD_FILTERS, stageLabel } from './funnelStage
 import { useContactNotes } from './useContactNotes'
 
 /** What `FunnelStageList` needs. */
-export interface OpenStage {
+interface OpenStage {
   stage: FunnelStage
   label: string
   scope: string

@@ -76,5 +76,3 @@ export function useFiltersSave({ payload, hasOwnLetter, isReady, accountHolds, o
     save,
   })
 }
-
-export type FiltersSave = ReturnType<typeof useFiltersSave>

@@ -125,5 +125,3 @@ export function useSettingsView(page: LaunchState, settings: LaunchSettings, isL
     closeWithoutSaving,
   })
 }
-
-export type SettingsView = ReturnType<typeof useSettingsView>

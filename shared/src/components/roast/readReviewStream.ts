@@ -8,7 +8,7 @@ export interface ReviewEvent {
 }
 
 /** "broken": the connection ended before the review did. */
-export type ReviewEnd = 'complete' | 'broken' | { error: string }
+type ReviewEnd = 'complete' | 'broken' | { error: string }
 
 /** Reads the answer to the request for a review, and calls `take` for each event. */
 export async function readReviewStream(

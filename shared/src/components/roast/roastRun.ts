@@ -25,7 +25,7 @@ import {
 export type SourceKind = 'resume' | 'pdf' | 'text'
 
 /** What a review is asked for. */
-export interface RoastOrder {
+interface RoastOrder {
   /** Null if a stored review doesn't tell. */
   sourceKind: SourceKind | null
   /** The reviewed text, unless it is a resume on HH. */
@@ -78,7 +78,7 @@ export interface RoastRun extends RoastOrder {
   undoDone: boolean
 }
 
-export const freshTicks = (): Ticks => ({ title: true, skills: true, about: true, experienceIdx: new Set() })
+const freshTicks = (): Ticks => ({ title: true, skills: true, about: true, experienceIdx: new Set() })
 
 export function createRun(
   scope: AnalysisScope | null,

@@ -152,5 +152,3 @@ export function useRoastApply(page: RoastState, plan: RoastPlan, canReadHh: () =
 
   return reactive({ alreadyApplied, applyBlocked, applySelected, undoLast })
 }
-
-export type RoastApply = ReturnType<typeof useRoastApply>

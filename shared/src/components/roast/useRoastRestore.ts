@@ -164,5 +164,3 @@ export function useRoastRestore(
 
   return reactive({ dashRetrying: readonly(dashRetrying), retryDashboard, onResumePicked })
 }
-
-export type RoastRestore = ReturnType<typeof useRoastRestore>

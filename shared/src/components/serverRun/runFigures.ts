@@ -2,7 +2,7 @@ import type { ApplyStatus } from '@shared/api'
 import { t } from '@shared/i18n'
 import { numberText } from '@shared/utils/localeText'
 
-export interface RunFigure {
+interface RunFigure {
   name: string
   value: string
   bad?: boolean

@@ -13,7 +13,7 @@ export function variantsLabel({ variants }: SkillTest): string {
 }
 
 /** What the page says about a test that is over. */
-export interface TestEnding {
+interface TestEnding {
   badge: string
   tone: 'neutral' | 'good' | 'warn' | 'bad'
   lines: string[]

@@ -83,5 +83,3 @@ export function useApplyLiked(liked: LikedVacancies, undo: SwipeUndo, isReady: (
     applyAll,
   })
 }
-
-export type ApplyLiked = ReturnType<typeof useApplyLiked>

@@ -80,5 +80,3 @@ export function useSavedQueries(line: MessageLine, search: SwipeSearch) {
     removePreset,
   })
 }
-
-export type SavedQueries = ReturnType<typeof useSavedQueries>

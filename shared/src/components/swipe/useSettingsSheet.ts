@@ -56,5 +56,3 @@ export function useSettingsSheet(settings: SwipeSettings, search: SwipeSearch) {
     navigateFromSheet,
   })
 }
-
-export type SettingsSheet = ReturnType<typeof useSettingsSheet>

@@ -132,5 +132,3 @@ export function useSwipeDecisions(line: MessageLine, search: SwipeSearch, liked:
     onUndo,
   })
 }
-
-export type SwipeDecisions = ReturnType<typeof useSwipeDecisions>

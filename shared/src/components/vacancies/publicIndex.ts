@@ -4,7 +4,7 @@ import { fetchJson, parserBase, type Vacancy } from '@shared/api'
 
 const TIMEOUT_MS = 20_000
 
-export interface FoundVacancies {
+interface FoundVacancies {
   items?: Vacancy[]
   total?: number
 }
@@ -13,7 +13,7 @@ export interface FoundVacancies {
 export type Facet = readonly { value: string; count: number }[]
 
 /** Any list may be missing. */
-export type Facets = Partial<
+type Facets = Partial<
   Record<
     | 'work_format'
     | 'experience_level'

@@ -123,7 +123,7 @@ export const moreFiltersCount = (filters: VacancyFilters): number =>
   [filters.source, filters.role, filters.country, filters.city, filters.currency, filters.skill].flat()
     .length + (filters.employer.trim() ? 1 : 0)
 
-export interface FilterChip {
+interface FilterChip {
   key: string
   label: string
   /** The filters without this one. */

@@ -1,4 +1,4 @@
-export interface ReleaseItem {
+interface ReleaseItem {
   readonly title: string
   readonly text: string
 }

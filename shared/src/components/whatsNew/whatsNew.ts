@@ -10,7 +10,7 @@ const MAX_SHOWN = 4
 export const WHATS_NEW_RELEASES = RELEASE_NOTES.toSorted((a, b) => Number(a.id < b.id) - Number(a.id > b.id))
 export const LATEST_WHATS_NEW_ID = WHATS_NEW_RELEASES[0]?.id ?? ''
 
-export type SeenRelease = { available: false } | { available: true; id: string | null }
+type SeenRelease = { available: false } | { available: true; id: string | null }
 
 export function readSeenRelease(): SeenRelease {
   try {

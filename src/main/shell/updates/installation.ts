@@ -18,7 +18,7 @@ export interface Installation {
 export const VERSIONS_FOLDER = 'versions'
 export const CURRENT_LINK = 'current'
 export const LAUNCHER = 'zelvora'
-export const RELEASE_FILE = 'release.json'
+const RELEASE_FILE = 'release.json'
 
 /** Name of the top folder in a release archive. */
 export function archiveFolder(version: string): string {

@@ -3,7 +3,7 @@ import type { ApplyConfig } from '@/lib/agentApi'
 import type { LinkedInFilters } from '@/lib/SidecarClient'
 
 /** HH settings that a LinkedIn search can use too. A null or empty value leaves the LinkedIn one unchanged. */
-export interface HhCopy {
+interface HhCopy {
   query: string
   exclude: string[]
   blacklist: string[]

@@ -3,7 +3,7 @@ import { getAuthenticatedAccountId, isAuthenticated } from '@/auth'
 import { checkOnboardingGate } from '@/lib/onboardingGate'
 import { useLatest } from '@shared/composables/useLatest'
 
-export type OnboardingGate = 'checking' | 'show' | 'hide'
+type OnboardingGate = 'checking' | 'show' | 'hide'
 
 /**
  * Whether to show the introduction. Only the latest check counts: an answer for the previous account is ignored, and so

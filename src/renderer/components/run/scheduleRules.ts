@@ -3,7 +3,7 @@ import { sortedByKey } from '@shared/lib/sortedByKey'
 import { isRecord } from '@shared/utils/isRecord'
 
 /** The part of a schedule that the user edits directly. */
-export type ScheduleTimes = Pick<LinkedInSchedule, 'enabled' | 'time' | 'days'>
+type ScheduleTimes = Pick<LinkedInSchedule, 'enabled' | 'time' | 'days'>
 
 export const DEFAULT_SCHEDULE: ScheduleTimes = { enabled: false, time: '10:00', days: [0, 1, 2, 3, 4] }
 

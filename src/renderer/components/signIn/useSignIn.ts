@@ -19,7 +19,7 @@ const WAIT_SECONDS = 600
 const LOAD_TIMEOUT_MS = 5000
 
 /** `inBrowser`: the user signs in in the browser. `code`: the user confirms a code there. */
-export type SignInStep = 'idle' | 'opening' | 'inBrowser' | 'code'
+type SignInStep = 'idle' | 'opening' | 'inBrowser' | 'code'
 
 const FAILURES: Record<SignInFailure, () => string> = {
   'not-opened': () => t('Не удалось открыть окно входа. Проверь подключение и попробуй снова.'),

@@ -11,7 +11,7 @@ import {
 /** The largest number of finished tasks in the list. */
 export const RECENT_TASK_LIMIT = 8
 
-export interface TaskGroups {
+interface TaskGroups {
   active: SidecarTask[]
   /** In starting order. */
   queued: SidecarTask[]
@@ -45,7 +45,7 @@ function recentTime({ finished_at: finished, updated_at: updated, timestamps }: 
   return Date.parse(finished ?? updated ?? timestamps?.finished_at ?? timestamps?.updated_at ?? '') || 0
 }
 
-export type TaskTone = 'asking' | 'working' | 'queued' | 'done' | 'failed' | 'muted'
+type TaskTone = 'asking' | 'working' | 'queued' | 'done' | 'failed' | 'muted'
 
 /** Returns the tone that sets a card's colour. */
 export function toneOf(task: SidecarTask): TaskTone {

@@ -4,7 +4,7 @@ import { explain } from '@/lib/writingErrors'
 import { useLatest } from '@shared/composables/useLatest'
 import type { OpenDraft } from './useOpenDraft'
 
-export const DRAFTS_PER_PAGE = 50
+const DRAFTS_PER_PAGE = 50
 
 /** The library's current page, and the versions of the open document. */
 export function useDraftLists(client: () => Promise<SidecarClient>, open: OpenDraft) {

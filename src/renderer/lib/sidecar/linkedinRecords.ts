@@ -112,7 +112,7 @@ export interface CandidateQuestionnaire {
   ai_answers_enabled: boolean
 }
 
-export interface AnswerOption {
+interface AnswerOption {
   value: string
   label: string
 }

@@ -80,7 +80,7 @@ export type NetworkingParams =
   | { mode: 'execute'; dry_run: boolean }
 
 /** What the user has to do for a task. */
-export interface TaskAttention {
+interface TaskAttention {
   /** A code such as "captcha" or "manual_submit". */
   type?: string
   message?: string

@@ -15,7 +15,7 @@ import { state } from './runChannel'
 import { beginInEpoch, raiseStoreEpoch } from './storeEpoch'
 
 /** What the store does when the connection to the sidecar changes. This module only keeps the connection up. */
-export interface ConnectionHandlers {
+interface ConnectionHandlers {
   /** Reads what the sidecar has. Awaited before the event stream opens. */
   onConnect(client: SidecarClient, health: SidecarHealth | null): Promise<void>
   onStreamOpen(client: SidecarClient): void

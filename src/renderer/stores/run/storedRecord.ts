@@ -2,7 +2,7 @@ import { reactive, readonly, ref, watch } from 'vue'
 import type { SidecarClient } from '@/lib/SidecarClient'
 import { beginInEpoch } from './storeEpoch'
 
-export type LoadState = 'idle' | 'loading' | 'ready' | 'error'
+type LoadState = 'idle' | 'loading' | 'ready' | 'error'
 
 type Connect = () => SidecarClient | null | Promise<SidecarClient | null>
 

@@ -10,7 +10,7 @@ import { HH_RESUME_PULLER, LINKEDIN_PROFILE_SECTIONS } from '@shared/lib/profile
 import { buildErrorText, buildOperationText, profileErrorText, resumeErrorText } from './importErrors'
 import type { ImportSource } from './useImportSource'
 
-export type ProfileLanguage = 'en' | 'ru'
+type ProfileLanguage = 'en' | 'ru'
 
 /** The profile that the AI writes from the resume, in either language, and the profile as LinkedIn shows it now. */
 export function useProfileDraft({ fromBuilder, builderRunId }: ImportSource) {
