@@ -1,6 +1,7 @@
 import type { FunnelCard, FunnelSnapshot, FunnelStage } from '@shared/api'
 import type { PlatformKey } from '@shared/constants/platforms'
 import { t } from '@shared/i18n'
+import { numberText } from '@shared/utils/localeText'
 import { DAY_MS, type Period, PERIOD_DAYS, POSITIVE_STAGES, STAGES } from './funnelStages'
 
 export interface FunnelFilters {
@@ -15,8 +16,8 @@ export interface Figure {
 }
 
 export function figureText({ count, atLeast }: Figure): string {
-  if (!atLeast) return String(count)
-  return count ? `≥${count}` : '—'
+  if (!atLeast) return numberText(count)
+  return count ? `≥${numberText(count)}` : '—'
 }
 
 /** The same for screen readers, which pass over a dash. */
