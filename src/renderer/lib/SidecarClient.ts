@@ -64,6 +64,8 @@ export type * from './sidecar/writingRecords'
 
 /** For reading a profile. Pages wait for it with their controls disabled, and a browser can hang. */
 const READING_TIMEOUT_MS = 180_000
+/** For looking at every open application on the job boards. The funnel's button is busy until then. */
+const STATUS_CHECK_TIMEOUT_MS = 600_000
 
 /** All requests of the window to the sidecar. */
 export class SidecarClient extends SidecarTransport {
@@ -280,7 +282,7 @@ export class SidecarClient extends SidecarTransport {
   }
 
   funnelRefresh(): Promise<FunnelRefreshAnswer> {
-    return softConflict(this.post('/funnel/refresh'))
+    return softConflict(this.requestWithin(STATUS_CHECK_TIMEOUT_MS, '/funnel/refresh', { method: 'POST' }))
   }
 
   // Profile tools: they read and write the user's own profiles through the sidecar's browser.

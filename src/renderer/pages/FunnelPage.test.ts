@@ -43,13 +43,31 @@ it.each([
   [{ ok: true, collected: 0, applied: 3 }, 'Новых статусов пока нет', 2],
   [{ ok: false, error: 'auth_required' }, 'Сессия hh.ru истекла — войди заново на Главной.', 1],
   [refusal(409), 'Сейчас идёт запуск — статусы обновятся после его завершения.', 1],
-  [refusal(500), 'Не удалось обновить статусы.', 1],
+  // Without an answer, the service may have the new statuses all the same.
+  [refusal(500), 'Не удалось обновить статусы.', 2],
 ])('tells how the check of the statuses ended: %#', async (answer, message, loaded) => {
   sidecar.on['POST /funnel/refresh'] = () => answer
   await useRunStore().init()
   const { press } = await openPage()
   await press('Проверить статусы')
   expect([toasts(), loads()]).toEqual([[message], loaded])
+})
+
+it('shows a check that goes on to whoever comes back, and then what it has brought', async () => {
+  let settle: (answer: object) => void = () => {}
+  sidecar.on['POST /funnel/refresh'] = () => new Promise<object>((resolve) => (settle = resolve))
+  await useRunStore().init()
+  const first = await openPage()
+  await first.press('Проверить статусы')
+  first.page.unmount()
+
+  const { page } = await openPage()
+  expect(page.text()).toContain('Проверяю статусы…')
+  const before = loads()
+  settle({ ok: true, collected: 9, applied: 2 })
+  await flushPromises()
+  expect([toasts(), loads() - before]).toEqual([['Проверено откликов: 9, обновлено: 2'], 1])
+  expect(page.text()).toContain('Проверить статусы')
 })
 
 it('sends nothing before the engine is there, and opens the search for a recruiter with the vacancy', async () => {

@@ -1,4 +1,4 @@
-import { computed, onMounted, reactive, ref } from 'vue'
+import { computed, onMounted, reactive, ref, shallowRef } from 'vue'
 import {
   api,
   type FunnelCard,
@@ -35,14 +35,35 @@ async function readFunnel(): Promise<FunnelSnapshot> {
   return { stages, cards: cards ?? ({} as FunnelSnapshot['cards']), ...others }
 }
 
+const changeOf = ({ outcome_at: at }: FunnelCard) => Date.parse(at ?? '') || 0
+
+/** Returns the ids of the cards that were answered or moved later than any card of the snapshot before. */
+function changedSince(before: FunnelSnapshot | null, { cards }: FunnelSnapshot): Set<number> {
+  const known = Math.max(
+    0,
+    ...Object.values(before?.cards ?? {})
+      .flat()
+      .map(changeOf),
+  )
+  const changed = Object.values(cards)
+    .flat()
+    .filter((card) => known > 0 && changeOf(card) > known)
+  return new Set(changed.map(({ id }) => id))
+}
+
 /** The funnel page's state. All of its parts get it as `funnel`. */
 export function useFunnel() {
   const toast = useToast()
   /** When the shown applications arrived. Periods and ages count from then, so that nothing changes by itself. */
   const loadedAt = ref(Date.now())
+  /** The cards that have changed their stage since the load before: they are highlighted for a moment. */
+  const changedIds = shallowRef<ReadonlySet<number>>(new Set())
   const loaded = useLoad(readFunnel, (failure) => failureText(failure, ''), {
     perHhAccount: true,
-    onAnswer: () => (loadedAt.value = Date.now()),
+    onAnswer(snapshot) {
+      loadedAt.value = Date.now()
+      changedIds.value = changedSince(loaded.data, snapshot)
+    },
   })
   const reloads = useLatest()
 
@@ -90,7 +111,7 @@ export function useFunnel() {
   }
 
   const movingId = ref<number | null>(null)
-  /** The card that was moved last: it is highlighted where it appears. */
+  /** The card that the user has moved last: it is highlighted where it appears, and takes the focus. */
   const arrivedId = ref<number | null>(null)
 
   async function moveCard(card: FunnelCard, outcome: FunnelOutcome | null): Promise<void> {
@@ -147,6 +168,7 @@ export function useFunnel() {
     openStage,
     movingId,
     arrivedId,
+    changedIds,
     moveCard,
 
     contacts,
