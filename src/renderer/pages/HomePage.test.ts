@@ -85,6 +85,16 @@ describe('a load', () => {
   })
 })
 
+it('counts the applications of a run that ends while the page is open', async () => {
+  const task = { task_id: 'a', kind: 'apply', platform: 'hh' } as const
+  sidecar.tasks = [{ ...task, state: 'running' }]
+  const { page } = await openPage()
+  sidecar.on['GET /api/dashboard'] = () => ({ today: { total: 61 }, stats: { total: 432, conversion: 9 } })
+  sidecar.emit({ type: 'task_update', task: { ...task, state: 'completed' } })
+  await settle()
+  expect(page.text()).toContain('432')
+})
+
 describe('a sign-in', () => {
   const gone = { running: false }
   it.each<[string, () => object, object, string]>([

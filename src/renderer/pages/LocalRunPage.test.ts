@@ -1,5 +1,6 @@
 import { mount, type VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createMemoryHistory, createRouter } from 'vue-router'
 import { initAuth } from '@/auth'
 import { resetRunStore, useRunStore } from '@/stores/run'
 import { useToastState } from '@shared/composables/useToast'
@@ -49,7 +50,8 @@ afterEach(() => {
 })
 
 async function openPage() {
-  const page = mount(LocalRunPage, { attachTo: document.body })
+  const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/', component: {} }] })
+  const page = mount(LocalRunPage, { attachTo: document.body, global: { plugins: [router] } })
   await settle()
   return page
 }

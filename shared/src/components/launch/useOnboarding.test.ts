@@ -41,3 +41,19 @@ it.each([
   expect([checklist.shown, localStorage.getItem(KEY)]).toEqual([false, 'done'])
   scope.stop()
 })
+
+it('the first applications complete the checklist while its page is open', async () => {
+  let applied = false
+  fakeService(() => ({ next_step: applied ? 'done' : 'first_apply', first_apply: applied }))
+  localStorage.clear()
+  const account = reactive({ dashboard: { stats: { total: 0 } }, session: { id: 1 } })
+  const scope = effectScope()
+  const checklist = scope.run(() => useOnboarding(account as never))!
+  await flushPromises()
+  expect([checklist.hasApplied, checklist.nextStep]).toEqual([false, 'first_apply'])
+  applied = true
+  account.dashboard = { stats: { total: 3 } }
+  await flushPromises()
+  expect([checklist.hasApplied, checklist.nextStep]).toEqual([true, 'done'])
+  scope.stop()
+})

@@ -1,5 +1,6 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { api, type OnboardingState } from '@shared/api'
+import { useLatest } from '@shared/composables/useLatest'
 import type { LaunchAccount } from './useLaunchAccount'
 
 const KEY = 'yvo_onb_checklist'
@@ -11,14 +12,15 @@ const KEY = 'yvo_onb_checklist'
 export function useOnboarding(account: LaunchAccount) {
   const stored = ref(localStorage.getItem(KEY))
   const state = shallowRef<OnboardingState | null>(null)
-  let asked = false
+  const latest = useLatest()
 
+  const hasSession = computed(() => account.session !== null)
   const total = computed(() => account.dashboard?.stats?.total ?? 0)
   const shown = computed(
     () =>
       account.dashboard !== null &&
       stored.value !== 'done' &&
-      (total.value === 0 || (account.session !== null && stored.value === 'active')),
+      (total.value === 0 || (hasSession.value && stored.value === 'active')),
   )
 
   function store(value: 'active' | 'done') {
@@ -36,16 +38,17 @@ export function useOnboarding(account: LaunchAccount) {
   )
 
   async function load() {
-    state.value = await api.getOnboardingState().catch(() => null)
+    const isCurrent = latest.begin()
+    const answer = await api.getOnboardingState().catch(() => null)
+    if (isCurrent()) state.value = answer
   }
 
+  // A step can be completed while the page is open, the first applications for example.
   watch(
-    shown,
-    (isShown) => {
-      if (!isShown) return
+    [shown, hasSession, () => total.value > 0],
+    () => {
+      if (!shown.value) return
       if (total.value === 0 && !stored.value) store('active')
-      if (asked) return
-      asked = true
       void load()
     },
     { immediate: true },
@@ -53,7 +56,7 @@ export function useOnboarding(account: LaunchAccount) {
 
   return reactive({
     shown,
-    hasSession: computed(() => account.session !== null),
+    hasSession,
     hasApplied: computed(() => state.value?.first_apply ?? total.value > 0),
     nextStep: computed(() => state.value?.next_step),
     dismiss: () => store('done'),

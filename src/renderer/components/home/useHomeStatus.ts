@@ -1,4 +1,5 @@
 import { computed, onMounted, onScopeDispose, reactive, type Ref, ref, shallowRef, watch } from 'vue'
+import { useTaskCounts } from '@/components/tasks/useTaskCounts'
 import { type AgentSession, getAgentSession, getDashboard, getLimits } from '@/lib/agentApi'
 import { withActiveHhAccount } from '@/lib/hhAccounts'
 import type { HhAccount, SidecarHealth } from '@/lib/SidecarClient'
@@ -75,6 +76,9 @@ export function useHomeStatus() {
       if (!lost) void loadStatus({ silent: true })
     },
   )
+  watch(useTaskCounts().active, (running, before) => {
+    if (running < before) void loadNumbers()
+  })
   onMounted(() => {
     void loadStatus()
     // Subscribed after the load has started, so that the run store hears of a new sidecar first.

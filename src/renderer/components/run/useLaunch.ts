@@ -44,6 +44,12 @@ export function useLaunch({ boards, accounts, linkedInLetter }: Settings) {
   const hasSearch = computed(
     () => store.form.query.trim() !== '' && isValidTargetVacancies(store.form.targetVacancies),
   )
+  /** What a new user still has to do before the first start. */
+  const missing = computed(() => {
+    if (boards.loading || boards.failed) return null
+    if (!boards.isPlatformConnected(store.form.platform)) return 'board'
+    return store.form.query.trim() ? null : 'query'
+  })
   const canStart = computed(
     () =>
       boards.isPlatformConnected(store.form.platform) &&
@@ -123,6 +129,7 @@ export function useLaunch({ boards, accounts, linkedInLetter }: Settings) {
     reviewMode,
     locked,
     filterHydration,
+    missing,
     canStart,
     retryPlatformFilters,
     start,
