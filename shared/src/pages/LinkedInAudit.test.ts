@@ -161,13 +161,15 @@ it('after a write the profile is read and audited again', async () => {
 
 it('reads the profile to learn what became of a write whose answer was lost', async () => {
   const { page, press, card, box, profile, apply } = await openRewrites()
-  for (const title of ['Хедлайн', 'Навыки']) await box(title).setValue(true)
+  for (const title of ['Хедлайн', 'Последняя позиция', 'Навыки']) await box(title).setValue(true)
   apply.mockImplementationOnce(({ headline }) => {
     Object.assign(profile, { headline })
     return Promise.resolve({ ok: false, error: 'network' })
   })
   await press('Применить подтверждённые поля')
-  expect(page.get('[role=alert]').text()).toContain('Записали в LinkedIn: Хедлайн. Не записали: Навыки.')
+  expect(page.get('[role=alert]').text()).toMatch(
+    /^Записали в LinkedIn: Хедлайн. Не записали: Навыки. .* Неизвестно, записалось ли: Последняя позиция./,
+  )
   expect(card('Хедлайн').text()).toContain('Уже записано в LinkedIn.')
 })
 

@@ -1,10 +1,18 @@
 import { inject } from 'vue'
+import { t } from '@shared/i18n'
+import { formatAppliedSections } from '@shared/lib/linkedinSections'
 import {
   LINKEDIN_PROFILE_APPLIER,
   LINKEDIN_PROFILE_SECTIONS,
   type LinkedInProfileApplyRequest,
   type ProfileApplyAnswer,
 } from '@shared/lib/profileTools'
+
+/** What became of a write to LinkedIn. */
+export interface WriteOutcome extends ProfileApplyAnswer {
+  /** The sections that may or may not have been written: the answer was lost, and the profile doesn't tell. */
+  unknown?: string[]
+}
 
 /**
  * Returns the function that writes sections to LinkedIn, or null where that isn't possible. If the answer is lost, it
@@ -15,11 +23,12 @@ export function useProfileWriter() {
   const read = inject(LINKEDIN_PROFILE_SECTIONS, null)
   if (!apply) return null
 
-  return async (request: LinkedInProfileApplyRequest): Promise<ProfileApplyAnswer> => {
+  return async (request: LinkedInProfileApplyRequest): Promise<WriteOutcome> => {
     const answer = await apply(request)
     if (answer.ok || answer.error !== 'network' || answer.applied?.length || !read) return answer
+    const sent = Object.keys(request).filter((key) => key !== 'confirmed')
     const { sections } = await read()
-    if (!sections) return answer
+    if (!sections) return { ...answer, unknown: sent }
     const { headline, about, skills } = request
     const known = new Set(sections.skills?.map((skill) => skill.trim().toLowerCase()))
     const holds = {
@@ -28,7 +37,15 @@ export function useProfileWriter() {
       skills: skills !== undefined && skills.every((skill) => known.has(skill.trim().toLowerCase())),
     }
     const applied = Object.entries(holds).flatMap(([section, isWritten]) => (isWritten ? [section] : []))
-    // `confirmed` is no section.
-    return { ...answer, ok: applied.length === Object.keys(request).length - 1, applied }
+    return {
+      ...answer,
+      ok: applied.length === sent.length,
+      applied,
+      // The description of a job can't be read.
+      unknown: sent.filter((section) => section === 'experience'),
+    }
   }
 }
+
+export const unknownText = (sections: readonly string[]) =>
+  t('Неизвестно, записалось ли: {p0}. Проверь профиль в LinkedIn.', { p0: formatAppliedSections(sections) })

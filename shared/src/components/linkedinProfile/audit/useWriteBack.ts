@@ -1,10 +1,14 @@
 import { type Ref, ref, type ShallowRef } from 'vue'
 import { api, type LinkedInAuditResult, type LinkedInSection } from '@shared/api'
-import { useProfileWriter } from '@shared/components/linkedinProfile/useProfileWriter'
+import {
+  unknownText,
+  useProfileWriter,
+  type WriteOutcome,
+} from '@shared/components/linkedinProfile/useProfileWriter'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { formatAppliedSections } from '@shared/lib/linkedinSections'
-import type { LinkedInProfileApplyRequest, ProfileApplyAnswer } from '@shared/lib/profileTools'
+import type { LinkedInProfileApplyRequest } from '@shared/lib/profileTools'
 import { sessionEpoch } from '@shared/lib/serverStateBus'
 import { writeErrorText } from './auditErrors'
 import { SECTIONS } from './sectionLimits'
@@ -81,7 +85,7 @@ export function useWriteBack(
     }
   }
 
-  function tell(answer: ProfileApplyAnswer, request: LinkedInProfileApplyRequest): void {
+  function tell(answer: WriteOutcome, request: LinkedInProfileApplyRequest): void {
     if (answer.ok)
       toast.success(t('Профиль обновлён: {p0}', { p0: formatAppliedSections(answer.applied ?? []) }))
     else toast.error(refusalText(answer, request))
@@ -90,18 +94,24 @@ export function useWriteBack(
   return { canWrite: apply !== null, scores, write }
 }
 
-const writtenBy = ({ applied = [] }: ProfileApplyAnswer) =>
+const writtenBy = ({ applied = [] }: WriteOutcome) =>
   applied.filter((section): section is LinkedInSection => (SECTIONS as readonly string[]).includes(section))
 
-/** Says what is on LinkedIn now and what isn't, with the reason. */
-function refusalText(answer: ProfileApplyAnswer, request: LinkedInProfileApplyRequest): string {
+/** Says what is on LinkedIn now, what isn't, with the reason, and what nobody knows. */
+function refusalText(answer: WriteOutcome, request: LinkedInProfileApplyRequest): string {
+  const { unknown = [] } = answer
   const reason = writeErrorText(answer.error)
   const written = writtenBy(answer)
-  if (!written.length) return reason
-  const left = SECTIONS.filter((section) => section in request && !written.includes(section))
-  return t('Записали в LinkedIn: {p0}. Не записали: {p1}. {p2}', {
-    p0: formatAppliedSections(written),
-    p1: formatAppliedSections(left) || '—',
-    p2: reason,
-  })
+  const left = SECTIONS.filter((key) => key in request && !written.includes(key) && !unknown.includes(key))
+  const p0 = formatAppliedSections(written)
+  const certain = !written.length
+    ? reason
+    : unknown.length && !left.length
+      ? t('Записали в LinkedIn: {p0}.', { p0 })
+      : t('Записали в LinkedIn: {p0}. Не записали: {p1}. {p2}', {
+          p0,
+          p1: formatAppliedSections(left) || '—',
+          p2: reason,
+        })
+  return unknown.length ? `${certain} ${unknownText(unknown)}` : certain
 }

@@ -1,11 +1,11 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import type { LinkedInSection } from '@shared/api'
-import { useProfileWriter } from '@shared/components/linkedinProfile/useProfileWriter'
+import { useProfileWriter, type WriteOutcome } from '@shared/components/linkedinProfile/useProfileWriter'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import type { LinkedInProfileSections } from '@shared/lib/linkedinProfileText'
 import { formatAppliedSections } from '@shared/lib/linkedinSections'
-import type { LinkedInProfileApplyRequest, ProfileApplyAnswer } from '@shared/lib/profileTools'
+import type { LinkedInProfileApplyRequest } from '@shared/lib/profileTools'
 import { sessionEpoch } from '@shared/lib/serverStateBus'
 import { profileErrorText } from './importErrors'
 import type { ProfileDraft } from './useProfileDraft'
@@ -28,6 +28,8 @@ export function useSectionWrites(draft: ProfileDraft) {
   const applying = ref(false)
   /** What the last write has put on LinkedIn. */
   const applied = ref<string[]>([])
+  /** What it may have put there: its answer was lost. */
+  const unknown = ref<string[]>([])
   /** The profile as it was before the first write. */
   const snapshot = shallowRef<LinkedInProfileSections | null>(null)
   /** The sections of the snapshot that have another text on LinkedIn now. */
@@ -52,7 +54,7 @@ export function useSectionWrites(draft: ProfileDraft) {
     selected.value[section] = on
   }
 
-  watch(draft.loading, (loading) => loading && (applied.value = []), { flush: 'sync' })
+  watch(draft.loading, (loading) => loading && (applied.value = unknown.value = []), { flush: 'sync' })
 
   /**
    * Sends a request to LinkedIn, and reads the profile afterwards if it went through. `land` also gets the profile as it
@@ -60,7 +62,7 @@ export function useSectionWrites(draft: ProfileDraft) {
    */
   async function send(
     body: LinkedInProfileApplyRequest,
-    land: (answer: ProfileApplyAnswer, before: LinkedInProfileSections | null) => void,
+    land: (answer: WriteOutcome, before: LinkedInProfileSections | null) => void,
   ): Promise<void> {
     if (!apply || applying.value) return
     const session = sessionEpoch.value
@@ -70,8 +72,9 @@ export function useSectionWrites(draft: ProfileDraft) {
       if (!draft.before.value) await draft.readCurrentProfile()
       if (session !== sessionEpoch.value) return
       const before = draft.before.value
-      const answer = await apply(body).catch((): ProfileApplyAnswer => ({ ok: false, error: 'network' }))
+      const answer = await apply(body).catch((): WriteOutcome => ({ ok: false, error: 'network' }))
       if (session !== sessionEpoch.value) return
+      unknown.value = answer.unknown ?? []
       land(answer, before)
       if (answer.ok) await draft.readCurrentProfile()
     } finally {
@@ -117,7 +120,7 @@ export function useSectionWrites(draft: ProfileDraft) {
   }
 
   function reset(): void {
-    applied.value = []
+    applied.value = unknown.value = []
     snapshot.value = null
     replaced.value = []
   }
@@ -128,6 +131,7 @@ export function useSectionWrites(draft: ProfileDraft) {
     select,
     applying,
     applied,
+    unknown,
     restorable,
     toClear,
     hasSelection,
