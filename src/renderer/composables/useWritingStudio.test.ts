@@ -90,17 +90,21 @@ it('stops saving at a conflict, and a copy loses neither text', async () => {
   expect([studio.remote, studio.error, studio.draft?.id === id]).toEqual([null, '', false])
 })
 
-it('sees no conflict with its own save whose answer was lost', async () => {
+it('repeats a save whose answer was lost, and sees no conflict with it', async () => {
   const studio = open()
   await studio.newDraft()
   sidecar.beforeAnswer = (request) => {
     if (request === 'save') throw new Error('aborted')
   }
   studio.update({ title: 'Отчёты' })
-  expect(await studio.flush()).toBe(false)
+  await later(800)
+  studio.update({ title: 'Отчёты за март' })
+  await later(800)
+  expect([studio.remote, studio.saveState]).toEqual([null, 'unsaved'])
   sidecar.beforeAnswer = () => {}
-  expect(await studio.flush()).toBe(true)
-  expect([studio.remote, studio.error, studio.draft?.revision]).toEqual([null, '', 2])
+  await later(5000)
+  expect([sidecar.only().title, studio.saveState]).toEqual(['Отчёты за март', 'saved'])
+  expect([studio.remote, studio.error]).toEqual([null, ''])
 })
 
 it('makes one copy when its answer was lost, and another after an edit', async () => {
@@ -196,6 +200,27 @@ it.each(['open', 'copy'] as const)(
     expect(studio.draft?.title).toBe(operation === 'open' ? 'Другая' : 'Статья')
   },
 )
+
+it('adds a profile that arrives after the user has left, once its document is open again', async () => {
+  const profile = gate()
+  sidecar.beforeAnswer = (request) => (request === 'profile' ? profile.passed : undefined)
+  const studio = open()
+  await studio.newDraft(stored('Статья'))
+  const { id } = sidecar.only()
+  void studio.importProfile()
+  scope.stop()
+
+  scope = effectScope()
+  const next = open()
+  await next.newDraft(stored('Другая'))
+  expect(next.importing).toBe(true)
+  profile.open()
+  await later()
+  expect([next.importing, next.draft?.sources]).toEqual([false, []])
+  await next.openDraft(id)
+  await later(800)
+  expect(sidecar.documents.get(id)?.sources).toMatchObject([{ text: 'Аналитик' }])
+})
 
 it('shows the last page when the library has become shorter', async () => {
   for (let i = 0; i < 51; i++) await sidecar.writingCreate(String(i), OWNER, stored(`№ ${i}`))

@@ -6,6 +6,7 @@ import { useProfileImport } from '@/components/writing/useProfileImport'
 import { useProposals } from '@/components/writing/useProposals'
 import { desktopBridge } from '@/lib/desktopBridge'
 import { SidecarClient, type WritingContent, type WritingDraft } from '@/lib/SidecarClient'
+import { moveUnfinishedWriting } from '@/lib/unfinishedWriting'
 import { emptyWritingContent, writingContent } from '@/lib/writingContent'
 import { api } from '@shared/api'
 
@@ -126,7 +127,8 @@ export function useWritingStudio({
       ).writingCreate(id ?? reserveCopyId(source.id), source.owner_id, writingContent(content ?? source))
       if (!isOwner() || !open.isOwnedBy(copy.owner_id)) return false
       if (!content) {
-        open.continueInCopy(copy)
+        moveUnfinishedWriting(source.id, copy.id)
+        open.show(copy)
         error.value = ''
         // The versions on screen belong to the former document.
         lists.clearVersions()

@@ -1,5 +1,10 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
-import type { SidecarClient, WritingContent, WritingDraft } from '@/lib/SidecarClient'
+import {
+  type SidecarClient,
+  SidecarRequestError,
+  type WritingContent,
+  type WritingDraft,
+} from '@/lib/SidecarClient'
 import { writingContent, writingContentKey, writingInputError } from '@/lib/writingContent'
 import { explain, writingErrorCode } from '@/lib/writingErrors'
 import { plainCopy } from '@shared/utils/plainCopy'
@@ -7,6 +12,8 @@ import { saveLastEdits } from './saveLastEdits'
 
 const AUTOSAVE_MS = 800
 const OWNER_CHECK_MS = 500
+/** How long the sidecar has to recover before a write without an answer is repeated. */
+const REPEAT_MS = 5000
 /** How long a message about something else outlasts the saves of a user who is typing. */
 const READING_MS = 5000
 
@@ -41,8 +48,6 @@ export function useOpenDraft({ account, client }: StudioConnection) {
       (draft.value.revision === 0 || writingContentKey(draft.value) !== baseline.value),
   )
 
-  /** Grows when another text is opened, but not when the user goes on with a copy. */
-  let text = 0
   let owner = account()
   let active = true
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -52,6 +57,8 @@ export function useOpenDraft({ account, client }: StudioConnection) {
   let first: WritingContent | null = null
   /** The answer to the write that was sent last. */
   let answer: Promise<WritingDraft> | null = null
+  /** What was sent without an answer since the last successful save: the sidecar may have stored it. */
+  let unconfirmed: WritingContent[] = []
   const ownerListeners: (() => void)[] = []
   const saveListeners: (() => void)[] = []
 
@@ -72,12 +79,6 @@ export function useOpenDraft({ account, client }: StudioConnection) {
     return () => checkOwner() && owner === own
   }
 
-  /** Returns a check that the user is still working on the same text. */
-  function captureDocument(): () => boolean {
-    const own = text
-    return () => checkOwner() && draft.value !== null && text === own
-  }
-
   const isOwnedBy = (ownerId: number) => Number(owner) === ownerId
 
   /** Whether an answer is for the signed-in user and the open document. */
@@ -88,10 +89,10 @@ export function useOpenDraft({ account, client }: StudioConnection) {
     clearTimeout(timer)
     draft.value = remote.value = null
     first = null
+    unconfirmed = []
     baseline.value = ''
     saveState.value = 'saved'
     edit.value++
-    text++
   }
 
   /** Opens a document as it is stored, or a new one with revision 0. */
@@ -99,12 +100,6 @@ export function useOpenDraft({ account, client }: StudioConnection) {
     close()
     draft.value = document
     if (document.revision > 0) baseline.value = writingContentKey(document)
-  }
-
-  function continueInCopy(copy: WritingDraft): void {
-    const own = text
-    show(copy)
-    text = own
   }
 
   function update(changes: Partial<WritingContent>): void {
@@ -149,38 +144,50 @@ export function useOpenDraft({ account, client }: StudioConnection) {
 
   /** Writes until what was typed meanwhile is saved as well. */
   async function save(): Promise<boolean> {
-    const opened = draft.value
-    try {
-      while (draft.value && dirty.value) {
-        if (isRefused()) {
-          saveState.value = 'pending'
-          return false
-        }
-        const last = draft.value
-        saveState.value = 'saving'
-        const sidecar = await client()
-        if (!matches(last)) return false
-        const content = last.revision > 0 ? writingContent(last) : (first ??= writingContent(last))
-        answer =
-          last.revision > 0
-            ? sidecar.writingSave(last.id, last.owner_id, last.revision, content)
-            : sidecar.writingCreate(last.id, last.owner_id, content)
-        const stored = await answer
-        if (!matches(last)) return false
-        if (last.revision === 0 && stored.revision > 1 && !isSame(stored, content)) {
-          remote.value = stored
-          throw new Error('revision_conflict')
-        }
-        acceptSaved(stored, content)
+    while (draft.value && dirty.value) {
+      if (isRefused()) {
+        saveState.value = 'pending'
+        return false
       }
-    } catch (failure) {
-      if (!opened || !matches(opened)) return false
-      saveState.value = 'unsaved'
-      await explainFailure(failure)
-      if (dirty.value || !matches(opened)) return false
+      const last = draft.value
+      saveState.value = 'saving'
+      try {
+        if (!(await write(last))) return false
+      } catch (failure) {
+        if (!matches(last)) return false
+        saveState.value = 'unsaved'
+        if (!(await explainFailure(failure)) || !matches(last)) return false
+      }
     }
     endSave()
     for (const listener of saveListeners) listener()
+    return true
+  }
+
+  /** Sends the content as it is now. Returns false when the user has changed meanwhile. */
+  async function write(last: WritingDraft): Promise<boolean> {
+    const { id, owner_id: owner, revision } = last
+    const sidecar = await client()
+    if (!matches(last)) return false
+    const content = revision > 0 ? writingContent(last) : (first ??= writingContent(last))
+    answer =
+      revision > 0
+        ? sidecar.writingSave(id, owner, revision, content)
+        : sidecar.writingCreate(id, owner, content)
+    const stored = await answer.catch((failure: unknown) => {
+      if (!(failure instanceof SidecarRequestError)) {
+        unconfirmed.push(content)
+        clearTimeout(timer)
+        if (matches(last)) timer = setTimeout(() => void flush(), REPEAT_MS)
+      }
+      throw failure
+    })
+    if (!matches(last)) return false
+    if (revision === 0 && stored.revision > 1 && !isSame(stored, content)) {
+      remote.value = stored
+      throw new Error('revision_conflict')
+    }
+    acceptSaved(stored, content)
     return true
   }
 
@@ -199,6 +206,7 @@ export function useOpenDraft({ account, client }: StudioConnection) {
   function acceptSaved(stored: WritingDraft, sent: WritingContent): void {
     if (!draft.value || !matches(stored)) return
     first = null
+    unconfirmed = []
     baseline.value = writingContentKey(sent)
     const merged = { ...stored, ...writingContent(draft.value) }
     draft.value = isSame(merged, sent) ? merged : { ...merged, reviewed_revision: null }
@@ -211,22 +219,23 @@ export function useOpenDraft({ account, client }: StudioConnection) {
     saveState.value = 'saved'
   }
 
-  /** Shows why a write failed, and after a conflict the document as it is stored. */
-  async function explainFailure(failure: unknown): Promise<void> {
+  /**
+   * Shows why a write failed, and after a conflict the document as it is stored. Returns true when there is none: an
+   * earlier write had arrived although its answer was lost.
+   */
+  async function explainFailure(failure: unknown): Promise<boolean> {
     error.value = explain(failure)
     reportedAt = -Infinity
     const last = draft.value
-    if (!last || writingErrorCode(failure) !== 'revision_conflict') return
+    if (!last || writingErrorCode(failure) !== 'revision_conflict') return false
     const stored = await client()
       .then((sidecar) => sidecar.writingGet(last.id))
       .catch(() => null)
-    if (!stored || !draft.value || !matches(stored)) return
-    if (isSame(stored, draft.value)) {
-      // An earlier write had arrived although its answer was lost.
-      acceptSaved(stored, stored)
-    } else {
-      remote.value = stored
-    }
+    if (!stored || !draft.value || !matches(stored)) return false
+    const isOwn = [draft.value, ...unconfirmed].some((content) => isSame(stored, content))
+    if (isOwn) acceptSaved(stored, stored)
+    else remote.value = stored
+    return isOwn
   }
 
   const ownerTimer = setInterval(checkOwner, OWNER_CHECK_MS)
@@ -248,11 +257,9 @@ export function useOpenDraft({ account, client }: StudioConnection) {
     dirty,
     checkOwner,
     captureOwner,
-    captureDocument,
     isOwnedBy,
     matches,
     show,
-    continueInCopy,
     update,
     saveLater,
     flush,

@@ -1,45 +1,57 @@
-import { ref } from 'vue'
+import { computed, watch } from 'vue'
 import type { SidecarClient } from '@/lib/SidecarClient'
+import { editUnfinishedWriting, isProfileBeingRead, unfinishedWriting } from '@/lib/unfinishedWriting'
 import { writingInputError } from '@/lib/writingContent'
 import { explain, writingErrorText } from '@/lib/writingErrors'
 import { t } from '@shared/i18n'
 import type { OpenDraft } from './useOpenDraft'
 
 /**
- * Adds the text of the user's LinkedIn profile to the facts of the open document. `whenFree` calls a function as soon as
- * no other operation could undo its change.
+ * Adds the text of the user's LinkedIn profile to the facts of a document. Reading it takes a while. If the user opens
+ * another document or leaves the page, it is added as soon as its document is open again. `whenFree` calls a function
+ * once no other operation could undo its change.
  */
 export function useProfileImport(
   client: () => Promise<SidecarClient>,
   open: OpenDraft,
   whenFree: (change: () => void) => void,
 ) {
-  const importing = ref(false)
+  const importing = computed(isProfileBeingRead)
 
   async function importProfile(): Promise<void> {
     if (importing.value || !open.draft.value || !open.checkOwner()) return
-    const isSameDocument = open.captureDocument()
-    importing.value = true
+    const unfinished = editUnfinishedWriting(open.draft.value.id)
+    unfinished.profile = 'reading'
+    unfinished.profile = await read()
+  }
+
+  async function read(): Promise<{ text: string } | { problem: string }> {
     try {
-      const answer = await (await client()).scrapeLinkedInProfile()
-      if (!isSameDocument()) return
-      const { text } = answer
-      if (answer.ok && text) {
-        whenFree(() => {
-          if (isSameDocument()) addSource(text)
-        })
-      } else {
-        open.report(
-          writingErrorText(answer.error || 'empty') ??
-            'Подключите LinkedIn на главной странице или добавьте факты вручную.',
-        )
+      const { ok, text, error } = await (await client()).scrapeLinkedInProfile()
+      if (ok && text) return { text }
+      return {
+        problem:
+          writingErrorText(error || 'empty') ??
+          'Подключите LinkedIn на главной странице или добавьте факты вручную.',
       }
     } catch (failure) {
-      if (isSameDocument()) open.report(explain(failure))
-    } finally {
-      importing.value = false
+      return { problem: explain(failure) }
     }
   }
+
+  function takeProfile(): void {
+    const { id = '' } = open.draft.value ?? {}
+    const profile = unfinishedWriting(id)?.profile
+    if (!profile || profile === 'reading') return
+    editUnfinishedWriting(id).profile = null
+    if ('text' in profile) addSource(profile.text)
+    else open.report(profile.problem)
+  }
+  watch(
+    () => unfinishedWriting(open.draft.value?.id)?.profile,
+    () => whenFree(takeProfile),
+    { flush: 'sync' },
+  )
 
   function addSource(text: string): void {
     const content = open.draft.value

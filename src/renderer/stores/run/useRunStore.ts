@@ -2,6 +2,7 @@ import { reactive, toRefs } from 'vue'
 import { setSignOutReset } from '@/auth'
 import { clearLinkedInAnswerDrafts } from '@/lib/linkedinAnswers'
 import type { SidecarClient, SidecarHealth } from '@/lib/SidecarClient'
+import { clearUnfinishedWriting } from '@/lib/unfinishedWriting'
 import { retryLinkedInVacancy, startApply } from './applyRuns'
 import { cancel } from './cancelRun'
 import { connectionRevision, getSidecar, init, resetConnection, setConnectionHandlers } from './connection'
@@ -96,6 +97,7 @@ async function reconcileLegacyRun(client: SidecarClient, health: SidecarHealth |
 export function resetRunStore({ keepDrafts = false } = {}): void {
   if (!keepDrafts) {
     clearLinkedInAnswerDrafts()
+    clearUnfinishedWriting()
     letterDrafts.clear()
     messageDrafts.clear()
     scheduleDraft.value = null
