@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { type ApplyParams, SidecarClient, SidecarRequestError } from './SidecarClient'
+import { type ApplyParams, type NetworkingParams, SidecarClient, SidecarRequestError } from './SidecarClient'
 
 const client = new SidecarClient({ port: 4711, token: 'secret' })
 const respond = vi.fn<(url: string, init: RequestInit) => Promise<Response>>()
@@ -83,7 +83,7 @@ it.each([
   expect(await client.getTasks()).toEqual(list)
 })
 
-it('gives up a writing call after 15 seconds, but never an ordinary one', async () => {
+it('gives up a call that is never answered, except for the health check', async () => {
   vi.useFakeTimers()
   respond.mockImplementation(
     (_url, init) =>
@@ -93,9 +93,12 @@ it('gives up a writing call after 15 seconds, but never an ordinary one', async 
   )
   const ended = vi.fn()
   client.linkedinAnswers().catch(() => void ended('answers'))
+  client
+    .createTask({ kind: 'networking', platform: 'linkedin', params: {} as NetworkingParams })
+    .catch(() => void ended('start'))
   client.health().catch(() => void ended('health'))
   await vi.advanceTimersByTimeAsync(14_999)
   expect(ended).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(100_000)
-  expect(ended.mock.calls).toEqual([['answers']])
+  expect(ended.mock.calls).toEqual([['answers'], ['start']])
 })

@@ -62,6 +62,9 @@ export type * from './sidecar/linkedinRecords'
 export type * from './sidecar/runRecords'
 export type * from './sidecar/writingRecords'
 
+/** For requests that the sidecar answers at once. Starts and settings are locked meanwhile. */
+const ANSWER_TIMEOUT_MS = 30_000
+
 /** For reading a profile. Pages wait for it with their controls disabled, and a browser can hang. */
 const READING_TIMEOUT_MS = 180_000
 /** For looking at every open application on the job boards. The funnel's button is busy until then. */
@@ -71,6 +74,7 @@ const STATUS_CHECK_TIMEOUT_MS = 600_000
 export class SidecarClient extends SidecarTransport {
   // The sidecar itself, and the service's sign-in token that it holds.
 
+  /** Has no time limit: the host restarts a sidecar that doesn't answer this. */
   health(): Promise<SidecarHealth> {
     return this.request('/health')
   }
@@ -100,17 +104,13 @@ export class SidecarClient extends SidecarTransport {
   }
 
   browserStatus(): Promise<BrowserInstallStatus> {
-    return this.request('/browser/status')
+    return this.get('/browser/status')
   }
 
   // Tasks of the scheduler.
 
   async getTasks(): Promise<TaskList> {
-    const answer = await this.request<{
-      ok?: unknown
-      tasks?: unknown
-      max_parallel?: unknown
-    }>('/tasks')
+    const answer = await this.get<{ ok?: unknown; tasks?: unknown; max_parallel?: unknown }>('/tasks')
     const { ok, tasks, max_parallel: maxParallel } = answer
     return {
       ok: ok !== false,
@@ -151,11 +151,11 @@ export class SidecarClient extends SidecarTransport {
   }
 
   runStatus(): Promise<RunStatus | null> {
-    return this.request('/run/status')
+    return this.get('/run/status')
   }
 
   getRunSettings(): Promise<Partial<RunSettings> | null> {
-    return this.request('/run/settings')
+    return this.get('/run/settings')
   }
 
   /** `show_browser` takes effect at once, also for a current run. */
@@ -166,7 +166,7 @@ export class SidecarClient extends SidecarTransport {
   getFilters<P extends PlatformKey = 'hh'>(
     platform = 'hh' as P,
   ): Promise<Partial<FiltersByPlatform[P]> | null> {
-    return this.request(`/filters?platform=${platform}`)
+    return this.get(`/filters?platform=${platform}`)
   }
 
   async saveFilters<P extends PlatformKey = 'hh'>(
@@ -183,7 +183,7 @@ export class SidecarClient extends SidecarTransport {
   }
 
   reviewStatus(): Promise<ReviewStatus> {
-    return this.request('/review/status')
+    return this.get('/review/status')
   }
 
   reviewStart(selectedIds: string[], useCoverLetter: boolean, resumePath?: string): Promise<StartAnswer> {
@@ -202,19 +202,21 @@ export class SidecarClient extends SidecarTransport {
     return softConflict(this.post('/networking/start', params))
   }
 
+  // The next three have no time limit: their page stops waiting by itself, and still shows a late answer.
+
   networkingQueue(): Promise<NetworkingQueueSnapshot> {
     return this.request('/networking/queue')
   }
 
   async updateNetworkingContact(patch: NetworkingContactPatch): Promise<void> {
-    await this.post('/networking/contacts/update', patch)
+    await this.work('/networking/contacts/update', patch)
   }
 
   resolveNetworkingContact(
     id: NetworkingContact['id'],
     outcome: NetworkingOutcome,
   ): Promise<{ status: NetworkingContactStatus }> {
-    return this.post('/networking/contacts/resolve', { id, outcome })
+    return this.work('/networking/contacts/resolve', { id, outcome })
   }
 
   // Sign-in to the job boards, in the sidecar's browser.
@@ -229,13 +231,13 @@ export class SidecarClient extends SidecarTransport {
   }
 
   loginStatus(platform: PlatformKey): Promise<PlatformLoginStatus> {
-    return this.request(`${this._loginBase(platform)}/status`)
+    return this.get(`${this._loginBase(platform)}/status`)
   }
 
   // HH accounts for local runs.
 
   async hhAccounts(): Promise<HhAccount[]> {
-    const { accounts } = await this.request<{ accounts?: unknown }>('/hh-accounts')
+    const { accounts } = await this.get<{ accounts?: unknown }>('/hh-accounts')
     return listOf(accounts)
   }
 
@@ -277,7 +279,7 @@ export class SidecarClient extends SidecarTransport {
 
   /** The blacklist of the user's web account, as the sidecar last read it. */
   async hhServerBlacklist(): Promise<string[]> {
-    const { companies } = await this.request<{ companies?: unknown }>('/hh-blacklist')
+    const { companies } = await this.get<{ companies?: unknown }>('/hh-blacklist')
     return listOf(companies)
   }
 
@@ -304,17 +306,17 @@ export class SidecarClient extends SidecarTransport {
   }
 
   applyLinkedInProfile(payload: LinkedInProfileApplyRequest): Promise<ProfileApplyAnswer> {
-    return softConflict(this.post('/linkedin/profile-apply', payload), 'run_active')
+    return softConflict(this.work('/linkedin/profile-apply', payload), 'run_active')
   }
 
   addLinkedInProfileEntries(payload: LinkedInProfileAddRequest): Promise<LinkedInProfileAddResult> {
-    return softConflict(this.post('/linkedin/profile-add', payload), 'run_active')
+    return softConflict(this.work('/linkedin/profile-add', payload), 'run_active')
   }
 
   // LinkedIn's schedule, letter and form snapshots, kept on this device.
 
   linkedinSchedule(): Promise<LinkedInSchedule> {
-    return this.request('/linkedin/schedule')
+    return this.get('/linkedin/schedule')
   }
 
   saveLinkedinSchedule(schedule: Omit<LinkedInSchedule, 'resume_path'>): Promise<LinkedInSchedule> {
@@ -322,7 +324,7 @@ export class SidecarClient extends SidecarTransport {
   }
 
   linkedinCoverLetter(): Promise<LinkedInCoverSettings> {
-    return this.request('/linkedin/cover-letter')
+    return this.get('/linkedin/cover-letter')
   }
 
   async saveLinkedinCoverLetter(settings: LinkedInCoverSettings): Promise<void> {
@@ -330,12 +332,12 @@ export class SidecarClient extends SidecarTransport {
   }
 
   linkedinDiagnostics(): Promise<LinkedInDiagnostics> {
-    return this.request('/linkedin/diagnostics')
+    return this.get('/linkedin/diagnostics')
   }
 
   /** Refused with "auth_required", "snapshot_not_found" or "snapshot_too_large". */
   linkedinDiagnosticsReport(name: string, appVersion?: string): Promise<DiagnosticsReportAnswer> {
-    return this.post('/linkedin/diagnostics/report', {
+    return this.work('/linkedin/diagnostics/report', {
       name,
       app_version: appVersion || undefined,
     })
@@ -496,12 +498,21 @@ export class SidecarClient extends SidecarTransport {
     })
   }
 
+  private get<T>(path: string): Promise<T> {
+    return this.requestWithin(ANSWER_TIMEOUT_MS, path)
+  }
+
   private post<T>(path: string, body?: object): Promise<T> {
-    return this.request(path, { method: 'POST', body: body && JSON.stringify(body) })
+    return this.requestWithin(ANSWER_TIMEOUT_MS, path, { method: 'POST', body: body && JSON.stringify(body) })
   }
 
   private put<T>(path: string, body?: object): Promise<T> {
-    return this.request(path, { method: 'PUT', body: body && JSON.stringify(body) })
+    return this.requestWithin(ANSWER_TIMEOUT_MS, path, { method: 'PUT', body: body && JSON.stringify(body) })
+  }
+
+  /** Has no time limit, for work on a job board or the sending of a file. */
+  private work<T>(path: string, body?: object): Promise<T> {
+    return this.request(path, { method: 'POST', body: body && JSON.stringify(body) })
   }
 
   private write<T>(method: 'POST' | 'PUT', path: string, body: object): Promise<T> {

@@ -85,6 +85,8 @@ export function runStartError(platform: PlatformKey, code?: string | null): stri
       return dailyLimit(platform)
     case 'auth_required':
       return t('Сессия Zelvora истекла — войди в аккаунт заново и запусти отклики.')
+    case 'invalid_request':
+      return t('Движок не принял условия запуска на {p0}. Проверь запрос и фильтры.', { p0 })
     case 'server_error':
       return t('Сервер Zelvora сейчас недоступен — запуск не начат. Попробуй ещё раз через минуту.')
     default:

@@ -9,7 +9,7 @@ import {
   type LaunchForm,
   storedRunSettings,
 } from './launchInputs'
-import { buildApplyParams, NOT_READY, prepareLaunch, refused } from './launchParams'
+import { buildApplyParams, NOT_READY, prepareLaunch, refused, refusedBy } from './launchParams'
 import { beginWithResume, resume } from './resumeFile'
 import { markRunning, resetChannel, state, watchRunEnd } from './runChannel'
 import { claimStarting } from './startMark'
@@ -58,10 +58,9 @@ async function startWithCopies(search: LaunchForm, check: boolean): Promise<Star
     if (taskId !== undefined) return { ok: true, task_id: taskId }
     return refused(error ?? 'not_ready')
   } catch (error) {
-    const status = error instanceof SidecarRequestError ? error.status : undefined
-    if (!isCurrent() || (status !== 409 && status !== 404)) return NOT_READY
+    if (!isCurrent() || !(error instanceof SidecarRequestError)) return NOT_READY
     // Only an old sidecar without the task scheduler answers 404.
-    return status === 404 ? startLegacyApply(client, params, isCurrent) : refused((error as Error).message)
+    return error.status === 404 ? startLegacyApply(client, params, isCurrent) : refusedBy(error)
   }
 }
 

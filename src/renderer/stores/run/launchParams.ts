@@ -6,6 +6,7 @@ import type {
   PlatformKey,
   RunSettings,
   SidecarClient,
+  SidecarRequestError,
 } from '@/lib/SidecarClient'
 import type { ResumeStatus } from '../../../bridge/channels'
 import { init } from './connection'
@@ -26,6 +27,13 @@ import { loadResume, resume } from './resumeFile'
 
 export const refused = (error: string) => ({ ok: false, error }) as const
 export const NOT_READY = refused('not_ready')
+
+/** Returns the result of a start that the sidecar has refused. */
+export function refusedBy({ status, message }: SidecarRequestError) {
+  if (status === 409) return refused(message)
+  if (status === 401) return refused('auth_required')
+  return status < 500 ? refused('invalid_request') : NOT_READY
+}
 
 type Preparation =
   { ok: true; client: SidecarClient; filters: PlatformFilters } | { ok: false; error: string }

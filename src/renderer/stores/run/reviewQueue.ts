@@ -10,7 +10,7 @@ import {
 import { plainCopy } from '@shared/utils/plainCopy'
 import { getSidecar, init } from './connection'
 import { easyApplyDryRun, externalApply } from './launchInputs'
-import { linkedInOptions, NOT_READY, prepareLaunch, refused } from './launchParams'
+import { linkedInOptions, NOT_READY, prepareLaunch, refused, refusedBy } from './launchParams'
 import { beginWithResume, loadResume, resume } from './resumeFile'
 import {
   freshReviewState,
@@ -101,7 +101,7 @@ async function collect(params: ReviewCollectParams): Promise<ReviewResult> {
 
 /** For `catch`: returns the refusal, or null when the request got no answer and may have been carried out. */
 function withoutAnswer(error: unknown): StartAnswer | null {
-  return error instanceof SidecarRequestError ? NOT_READY : null
+  return error instanceof SidecarRequestError ? refusedBy(error) : null
 }
 
 /** Reads the state of the search. Does nothing without a connection. */

@@ -217,6 +217,7 @@ describe('a start', () => {
   it.each<[string, () => Response | object, string]>([
     ['a conflict', () => refusal(409, 'desktop_run_active'), 'desktop_run_active'],
     ['a refusal', () => ({ ok: false, error: 'daily_limit' }), 'daily_limit'],
+    ['invalid values', () => refusal(422), 'invalid_request'],
     ['a fault', () => refusal(500), 'not_ready'],
     ['an answer without a task', () => ({ ok: true }), 'not_ready'],
   ])('tells the code of %s', async (_, reply, error) => {
