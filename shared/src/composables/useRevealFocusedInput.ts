@@ -1,4 +1,5 @@
 import { type MaybeRefOrGetter, onScopeDispose, toValue, watch } from 'vue'
+import { revealWithin } from '@shared/utils/revealWithin'
 
 /** Keeps the focused field visible when its scrolling area shrinks, for example for an on-screen keyboard. */
 export function useRevealFocusedInput(
@@ -11,11 +12,7 @@ export function useRevealFocusedInput(
   const reveal = (area: HTMLElement) => {
     const field = document.activeElement
     if (!field?.matches('input, textarea, select') || !area.contains(field)) return
-    const { top, bottom } = field.getBoundingClientRect()
-    const view = area.getBoundingClientRect()
-    // Scrolls only if the field is hidden, so as not to undo the user's own scrolling.
-    if (bottom > view.bottom - margin) area.scrollTop += bottom - view.bottom + margin
-    else if (top < view.top + margin) area.scrollTop -= view.top + margin - top
+    revealWithin(area, field, margin)
   }
 
   watch(
