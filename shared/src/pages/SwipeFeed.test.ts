@@ -39,6 +39,7 @@ async function open(answers: Answers = {}) {
   }
   return {
     calls,
+    leave: () => page.unmount(),
     sent: (method: string, path: string) =>
       calls.filter((call) => call.method === method && call.path.startsWith(`/api${path}`)),
     button,
@@ -68,6 +69,19 @@ beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] 
 afterEach(() => {
   vi.useRealTimers()
   resetServerQueries()
+})
+
+it('sends a decision whose card is still leaving when the user searches anew, or leaves the page', async () => {
+  const feed = await open()
+  await feed.search()
+  await feed.click('Нравится')
+  await feed.search('тестировщик')
+  await feed.click('Пропустить')
+  feed.leave()
+  vi.advanceTimersByTime(450)
+  await flushPromises()
+  const decided = feed.sent('POST', '/vacancies/').map(({ path }) => path)
+  expect(decided).toEqual(['/api/vacancies/v1/like', '/api/vacancies/v1/skip'])
 })
 
 it('asks for the next page at three cards, and shows no vacancy twice', async () => {

@@ -46,9 +46,13 @@ export function useSwipeDecisions(line: MessageLine, search: SwipeSearch, liked:
 
   watch(
     () => search.searchGeneration,
-    () => undo.forget(),
+    (_now, before) => {
+      finishDecision(before)
+      undo.forget()
+    },
     { flush: 'sync' },
   )
+  onBeforeUnmount(() => finishDecision(search.searchGeneration))
   watch(
     () => search.currentCard?.id,
     () => (pendingDecision.value = null),
@@ -61,6 +65,13 @@ export function useSwipeDecisions(line: MessageLine, search: SwipeSearch, liked:
   const onLike = () => decide('like')
   const onSkip = () => decide('skip')
 
+  /** A decision counts from the click on, also if the page or the deck goes before the card has left. */
+  function finishDecision(generation: number): void {
+    const { currentCard: card } = search
+    if (card && pendingDecision.value) send(card, pendingDecision.value, generation)
+    pendingDecision.value = null
+  }
+
   /** The card has left. Meanwhile an undo may have put another one on top of it. */
   function onAnimated(card: SwipeVacancy, kind: SwipeDecision): void {
     pendingDecision.value = null
@@ -70,8 +81,12 @@ export function useSwipeDecisions(line: MessageLine, search: SwipeSearch, liked:
       cameBack = null
       line.clear()
     }
+    send(card, kind, search.searchGeneration)
+  }
+
+  function send(card: SwipeVacancy, kind: SwipeDecision, generation: number): void {
     if (kind === 'like') {
-      void sendLike(card)
+      void sendLike(card, generation)
       return
     }
     const sent = api
@@ -81,8 +96,7 @@ export function useSwipeDecisions(line: MessageLine, search: SwipeSearch, liked:
     skips.set(card.id, sent)
   }
 
-  async function sendLike(card: SwipeVacancy): Promise<void> {
-    const generation = search.searchGeneration
+  async function sendLike(card: SwipeVacancy, generation: number): Promise<void> {
     unconfirmedLikes.add(card.id)
     try {
       await liked.like(card)
