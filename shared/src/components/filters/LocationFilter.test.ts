@@ -59,6 +59,19 @@ it('keeps found areas beside a country, and goes back to the default without eit
   expect(written()).toEqual(['', '40', '160', '40', ''])
 })
 
+it('says that an added town doesn’t narrow a whole country, and offers to search there alone', async () => {
+  vi.spyOn(api, 'getArea').mockResolvedValue({ name: 'Сочи' })
+  const { filter, chip, written } = place('113,237')
+  expect(filter.text()).toContain('по всей стране: Россия.')
+  await chip('Москва').trigger('click')
+  expect(filter.text()).not.toContain('по всей стране')
+  await chip('Вся страна').trigger('click')
+  chip('Искать только здесь').element.focus()
+  await chip('Искать только здесь').trigger('click')
+  expect(written()).toEqual(['1,237', '113,237', '237'])
+  expect(document.activeElement?.getAttribute('aria-label')).toBe('Убрать Сочи')
+})
+
 describe('the search by name', () => {
   it('finds and picks an area with the keyboard alone', async () => {
     const suggest = vi.spyOn(api, 'suggestAreas').mockResolvedValue(FOUND)
