@@ -37,6 +37,10 @@ it.each<[Partial<OtherAccountRadars>, RegExp]>([
 it('says what a move has changed, and when the list is out of date', () => {
   const moved = radarMoveMessage({ ok: true, schedule_disabled: true, resume_reset: true })
   expect(moved.text.split('. ')).toHaveLength(3)
-  expect(radarMoveMessage({ ok: false, error: 'radar_limit' }).refresh).toBe(false)
+  const full = { ok: false, error: 'radar_limit' }
+  expect(radarMoveMessage(full).refresh).toBe(false)
+  expect(radarMoveMessage(full).text).toMatch(/Выключи или удали/)
+  // Who has switched one off already needs another advice.
+  expect(radarMoveMessage(full, true).text).toMatch(/Удали один/)
   expect(radarMoveMessage({ ok: false, error: 'not_on_other_account' }).refresh).toBe(true)
 })

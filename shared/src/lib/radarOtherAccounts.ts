@@ -44,8 +44,14 @@ export function otherAccountRadarMeta({
   return parts.join(' · ')
 }
 
-/** `refresh`: the list on screen is out of date. */
-export function radarMoveMessage(answer: RadarMoveAnswer): { ok: boolean; text: string; refresh: boolean } {
+/**
+ * `hasRadarOff`: the active account has a radar that is switched off. The result's `refresh` means that the list on screen
+ * is out of date.
+ */
+export function radarMoveMessage(
+  answer: RadarMoveAnswer,
+  hasRadarOff = false,
+): { ok: boolean; text: string; refresh: boolean } {
   if (answer.ok) {
     const text = [
       t('Запуск перенесён на текущий аккаунт.'),
@@ -56,13 +62,17 @@ export function radarMoveMessage(answer: RadarMoveAnswer): { ok: boolean; text: 
   }
   const refused = (text: string, refresh = true) => ({ ok: false, text, refresh })
   switch (answer.error) {
-    case 'radar_limit':
-      return refused(
-        t('У текущего аккаунта уже {p0} включённых запусков. Выключи или удали один и перенеси снова.', {
-          p0: MARKETING_STATS.maxRadars,
-        }),
-        false,
-      )
+    case 'radar_limit': {
+      const limit = { p0: MARKETING_STATS.maxRadars }
+      const text = hasRadarOff
+        ? // Switching one off hasn't helped.
+          t('Достигнут лимит — {p0} запусков. Удали один, чтобы добавить новый.', limit)
+        : t(
+            'У текущего аккаунта уже {p0} включённых запусков. Выключи или удали один и перенеси снова.',
+            limit,
+          )
+      return refused(text, false)
+    }
     case 'no_active_account':
       return refused(t('Сначала выбери аккаунт {p0}, на который переносить.', { p0: HH_SITE }))
     case 'already_on_active_account':
