@@ -64,7 +64,21 @@ it('filters, scores a chosen vacancy, likes it and opens the launch page with it
   await page.getByRole('tab', { name: 'Для меня' }).click()
   await page.getByRole('tab', { name: 'Все вакансии' }).click()
   await says('2 / ')
-  await button('Откликнуться').first().click()
+  await titles.last().getByRole('button').click()
+  const scrolled = await page.evaluate(() => window.scrollY)
+  // A real click would scroll up to the button.
+  await button('Откликнуться').first().dispatchEvent('click')
   await page.waitForURL(/#\/platform/)
-  await expect.poll(() => page.getByLabel('Поисковый запрос').inputValue()).toBe(title)
+  const query = page.getByLabel('Поисковый запрос')
+  await expect.poll(() => query.inputValue()).toBe(title)
+
+  // "Back" and "forward" find both pages as they were left.
+  await query.fill('Другой запрос')
+  await page.goBack()
+  await says('2 / ')
+  await button('Убрать фильтр: Удалённо').waitFor()
+  expect(await titles.last().getByRole('button').getAttribute('aria-current')).toBe('true')
+  await expect.poll(() => page.evaluate(() => window.scrollY)).toBe(scrolled)
+  await page.goForward()
+  await expect.poll(() => query.inputValue()).toBe('Другой запрос')
 })

@@ -2,6 +2,7 @@ import { computed, reactive, ref, watch } from 'vue'
 import { useRoute } from 'vue-router'
 import { launchActiveFilterChips } from '@shared/components/applySettings/applySettingsSummary'
 import { useVacancyCountPreview } from '@shared/components/applySettings/useVacancyCountPreview'
+import { useKeptView } from '@shared/composables/useKeptView'
 import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
 import { fixedLetterEmptyError } from '@shared/lib/settingsSave'
@@ -23,16 +24,16 @@ interface Parts {
 /** What the user searches for and how much, how many vacancies that would find, and what keeps a run from starting. */
 export function useLaunchForm(page: LaunchState, { account, settings, resumes }: Parts) {
   const route = useRoute()
-  const query = ref('')
-  const target = ref<number | null>(DEFAULT_VACANCIES)
-
-  watch(
-    () => String(route.query.q ?? '').trim(),
-    (given) => {
-      if (given) query.value = given
-    },
-    { immediate: true },
-  )
+  const { path } = route
+  const given = () => String(route.query.q ?? '').trim()
+  const { query, target } = useKeptView('launch-form', {
+    query: ref(given()),
+    target: ref<number | null>(DEFAULT_VACANCIES),
+  })
+  // Before a page goes, it sees the address of the next one.
+  watch(given, (text) => {
+    if (text && route.path === path) query.value = text
+  })
 
   const preview = useVacancyCountPreview(query, () => settings.filters, { enabled: () => settings.ready })
   const chips = computed(() => launchActiveFilterChips(settings.summary, settings.filters))

@@ -1,5 +1,6 @@
 import { computed, onMounted, onScopeDispose, reactive, readonly, ref, shallowRef } from 'vue'
 import { api, type MarketStats, type SavedQuery } from '@shared/api'
+import { useKeptView } from '@shared/composables/useKeptView'
 import { useLoad } from '@shared/composables/useLoad'
 import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
@@ -18,12 +19,14 @@ interface Analysis {
 
 /** What the service knows about the vacancies that fit a query. */
 export function useMarketAnalysis() {
-  const query = ref('')
-  const sources = shallowRef<readonly string[]>(SOURCE_OPTIONS.map(({ value }) => value))
-  const days = ref(90)
+  const { query, sources, days, isAsked } = useKeptView('market', {
+    query: ref(''),
+    sources: shallowRef<readonly string[]>(SOURCE_OPTIONS.map(({ value }) => value)),
+    days: ref(90),
+    /** The user has asked for an analysis of this query, so that changes of the filters repeat it. */
+    isAsked: ref(false),
+  })
   const savedQueries = shallowRef<readonly SavedQuery[]>([])
-  /** The user has asked for an analysis of this query, so that changes of the filters repeat it. */
-  let isAsked = false
   const waiting = ref(false)
   let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -49,19 +52,19 @@ export function useMarketAnalysis() {
   function analyze(): void {
     if (!query.value.trim()) return
     invalidate()
-    isAsked = true
+    isAsked.value = true
     void analysis.load()
   }
 
   function type(text: string): void {
     invalidate()
-    isAsked = false
+    isAsked.value = false
     query.value = text
   }
 
   function filtersChanged(): void {
     invalidate()
-    if (!isAsked || !query.value.trim()) return
+    if (!isAsked.value || !query.value.trim()) return
     waiting.value = true
     timer = setTimeout(analyze, PAUSE_MS)
   }
@@ -80,6 +83,7 @@ export function useMarketAnalysis() {
   }
 
   onMounted(async () => {
+    if (isAsked.value) analyze()
     // Without the saved queries the page works as well.
     const answer = await api.getSavedQueries().catch(() => null)
     savedQueries.value = answer?.items ?? []

@@ -1,5 +1,6 @@
 import { computed, reactive, readonly, ref, shallowRef } from 'vue'
 import { api, type SwipeSearchAnswer, type SwipeVacancy, type VacancyId } from '@shared/api'
+import { useKeptView } from '@shared/composables/useKeptView'
 import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
 import type { MessageLine } from './useMessageLine'
@@ -17,7 +18,7 @@ type PaginationState = 'idle' | 'loading' | 'error' | 'stalled' | 'exhausted'
 
 /** The search on HH, and the deck of cards that it fills page by page. */
 export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
-  const searchQuery = ref('')
+  const { searchQuery } = useKeptView('swipe-search', { searchQuery: ref('') })
   const submittedQuery = ref('')
   const items = shallowRef<readonly SwipeVacancy[]>([])
   const paginationState = ref<PaginationState>('idle')

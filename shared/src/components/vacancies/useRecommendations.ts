@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, reactive, ref, shallowReactive, shallowRef } from 'vue'
 import { api, ApiError, type Recommendations, type ResumeContext, type VacancyId } from '@shared/api'
+import { useKeptView } from '@shared/composables/useKeptView'
 import { useLatest } from '@shared/composables/useLatest'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
@@ -22,17 +23,21 @@ export function useRecommendations() {
   const loads = useLatest()
   const choices = useLatest()
 
-  const answer = shallowRef<Recommendations>({})
+  const view = useKeptView('recommendations', {
+    answer: shallowRef<Recommendations>({}),
+    /** Also those whose answer is awaited: when the server refuses, the vacancy is back in its place. */
+    hidden: shallowRef(shallowReactive(new Set<VacancyId>())),
+    showWeak: ref(false),
+    /** Null until it is known, and when the server's has changed. */
+    context: shallowRef<ResumeContext | null>(null),
+    /** The resume that is shown as chosen. */
+    resumeUrl: ref<string | null>(null),
+  })
+  const { answer, showWeak, context, resumeUrl } = view
+  const hidden = view.hidden.value
   const loading = ref(false)
   const failure = shallowRef<{ reason: unknown; fallback: () => string } | null>(null)
-  /** Also those whose answer is awaited: when the server refuses, the vacancy is back in its place. */
-  const hidden = shallowReactive(new Set<VacancyId>())
-  const showWeak = ref(false)
-
-  /** Null until it is known, and when the server's has changed. */
-  const context = shallowRef<ResumeContext | null>(null)
-  /** The resume that is shown as chosen, and the one that the server holds. */
-  const resumeUrl = ref<string | null>(null)
+  /** The chosen resume that the server holds. */
   let savedUrl: string | null = null
   const switching = ref(false)
 
@@ -78,6 +83,14 @@ export function useRecommendations() {
     } finally {
       if (isCurrent()) loading.value = false
     }
+  }
+
+  /** For the page that opens. "Back" has brought the list with it, so nobody waits for the AI again. */
+  async function start(): Promise<void> {
+    if (items.value.length === 0) return load()
+    const before = context.value
+    await readContext()
+    if (context.value?.hh_session_id !== before?.hh_session_id) startOver()
   }
 
   /** Asks the server to use this resume, for applications too. If the answer is lost, the server tells what it uses. */
@@ -169,6 +182,7 @@ export function useRecommendations() {
       const { built_for_url: url } = answer.value
       return Boolean(url && resumeUrl.value) && resumeId(url ?? '') !== resumeId(resumeUrl.value ?? '')
     }),
+    start,
     load,
     /** Only marks a resume as the chosen one. */
     markResume: (url: string | null) => (resumeUrl.value = url),

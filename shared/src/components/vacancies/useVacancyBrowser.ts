@@ -1,5 +1,6 @@
 import { computed, reactive, readonly, ref, shallowRef } from 'vue'
 import type { Vacancy } from '@shared/api'
+import { useKeptView } from '@shared/composables/useKeptView'
 import { useLatest } from '@shared/composables/useLatest'
 import { useLoad } from '@shared/composables/useLoad'
 import { t } from '@shared/i18n'
@@ -21,24 +22,24 @@ const pagesOf = (total: number) => Math.max(1, Math.ceil(total / PER_PAGE))
 /** The search in all vacancies: its filters, and the page of results on show. Every change of a filter searches anew. */
 export function useVacancyBrowser() {
   const latest = useLatest()
-  const filters = reactive(freshFilters())
-  /** The text in the search field. It counts once the user submits it. */
-  const typed = ref('')
-  const found = shallowRef<{ items: Vacancy[]; total: number; page: number }>({
-    items: [],
-    total: 0,
-    page: 1,
+  const view = useKeptView('vacancy-browser', {
+    filters: ref(freshFilters()),
+    /** The text in the search field. It counts once the user submits it. */
+    typed: ref(''),
+    found: shallowRef<{ items: Vacancy[]; total: number; page: number }>({ items: [], total: 0, page: 1 }),
+    requestedPage: ref(1),
+    loading: ref(true),
+    failure: shallowRef<{ reason: unknown } | null>(null),
   })
-  const loading = ref(true)
-  const failure = shallowRef<{ reason: unknown } | null>(null)
+  const { typed, found, requestedPage, loading, failure } = view
+  const filters = view.filters.value
   const facets = useLoad(readFacets, () => '', { onDemand: true })
-  let requestedPage = 1
-  let requestedEmployer = ''
+  let requestedEmployer = filters.employer.trim()
   let isStarted = false
 
   async function load(page = 1): Promise<void> {
     const isCurrent = latest.begin()
-    requestedPage = page
+    requestedPage.value = page
     requestedEmployer = filters.employer.trim()
     loading.value = true
     failure.value = null
@@ -116,7 +117,7 @@ export function useVacancyBrowser() {
     start(): boolean {
       if (isStarted) return false
       isStarted = true
-      void load()
+      if (loading.value) void load(requestedPage.value)
       void facets.load()
       return true
     },
@@ -125,7 +126,7 @@ export function useVacancyBrowser() {
     /** Fields of filters change while the user types: the search waits until they leave the field. */
     edit: (changes: Partial<VacancyFilters>) => Object.assign(filters, changes),
     load,
-    retry: () => load(requestedPage),
+    retry: () => load(requestedPage.value),
     search,
     change,
     toggle,

@@ -1,14 +1,17 @@
 import { computed, reactive, type Ref, ref, watch } from 'vue'
 import type { Vacancy, VacancyId } from '@shared/api'
+import { useKeptView } from '@shared/composables/useKeptView'
 
 /**
  * Which vacancy of the list is open. In a wide window it is always one, which stands beside the list; in a narrow one
  * it opens in its place, and a second click closes it.
  */
 export function useVacancySelection(list: () => readonly Vacancy[], isWide: Readonly<Ref<boolean>>) {
-  const selectedId = ref<VacancyId | null>(null)
-  const selectSource = ref<'auto' | 'user'>('auto')
-  const expandedId = ref<VacancyId | null>(null)
+  const { selectedId, selectSource, expandedId } = useKeptView('vacancy-selection', {
+    selectedId: ref<VacancyId | null>(null),
+    selectSource: ref<'auto' | 'user'>('auto'),
+    expandedId: ref<VacancyId | null>(null),
+  })
   const selected = computed(() => list().find(({ id }) => id === selectedId.value))
 
   watch(
