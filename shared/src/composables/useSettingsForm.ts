@@ -16,6 +16,7 @@ import { extractSaveError, fixedLetterEmptyError } from '@shared/lib/settingsSav
 import { plainCopy } from '@shared/utils/plainCopy'
 import { serializeSettings, useDirtyTracker } from './useDirtyTracker'
 import { useFlash } from './useFlash'
+import { useKeptDraft } from './useKeptDraft'
 import { useLoad } from './useLoad'
 import { useUnsavedChangesGuard } from './useUnsavedChangesGuard'
 
@@ -100,6 +101,15 @@ export function useSettingsForm({
   const letterProblem = (current: UserSettings) =>
     fields.includes('fixed_cover_letter') ? fixedLetterEmptyError(current) : null
 
+  const takeKept = useKeptDraft(`settings:${fields.join()}`, () =>
+    dirty.value && settings.value
+      ? {
+          own: Object.fromEntries(fields.map((name) => [name, settings.value?.[name]])),
+          notif: notifPrefs.value,
+          account: settings.value.hh_session_id,
+        }
+      : null,
+  )
   const stored = useLoad(
     () =>
       Promise.all([
@@ -120,6 +130,12 @@ export function useSettingsForm({
     if (prefs) notifPrefs.value = prefs
     // The former edits are gone, and may have been another user's: nothing is compared with them.
     tracker.reset()
+    const kept = takeKept()
+    // The resume is one of that HH account.
+    if (!kept || kept.account !== own.hh_session_id) return
+    tracker.markTouched()
+    Object.assign(settings.value, kept.own)
+    notifPrefs.value = kept.notif
   }
 
   const reloadBoost = () => boost.refresh({ tellFailure: true })

@@ -3,6 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import type { UserSettings } from '@shared/api'
 import { resetServerQueries } from '@shared/lib/serverQuery'
+import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { fakeService, type RecordedCall } from '../../../test/ui/fakeService'
 import AccountAi from './AccountAi.vue'
 
@@ -88,6 +89,17 @@ it('an own letter can be brought back after a look at the other choices', async 
   expect(page.get('textarea').element.value).toBe('')
   await press('Вернуть как было')
   expect(page.get('textarea').element.value).toBe('Здравствуйте')
+})
+
+it('an own letter outlives an expired session', async () => {
+  const first = await openPage(AI)
+  await first.press('Своё')
+  await first.page.get('textarea').setValue('Здравствуйте')
+  notifyServerStateEvent('session-reset')
+  first.page.unmount()
+  const { press } = await openPage(AI)
+  await press('Сохранить')
+  expect(sent('/settings')).toMatchObject(OWN)
 })
 
 it('the refusal of an empty letter is gone once there is one', async () => {

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { createApi } from '@shared/api'
 import { resetServerQueries } from '@shared/lib/serverQuery'
+import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
 import CoverLetter from './CoverLetter.vue'
 
@@ -83,6 +84,16 @@ it('asks before unsaved changes are lost', async () => {
   await press('Уйти без сохранения')
   await leaving
   expect(router.currentRoute.value.path).toBe('/next')
+})
+
+it('keeps what was typed when the session expires', async () => {
+  const { page, area } = await openPage()
+  await area.setValue('Длинно')
+  notifyServerStateEvent('session-reset')
+  page.unmount()
+  const next = await openPage()
+  expect(next.area.element.value).toBe('Длинно')
+  expect(next.page.text()).toContain('Есть несохранённые изменения')
 })
 
 it.each([

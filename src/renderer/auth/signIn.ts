@@ -1,5 +1,6 @@
 import { desktopBridge } from '@/lib/desktopBridge'
 import { isTasksUnfinished, SidecarClient } from '@/lib/SidecarClient'
+import { keptDrafts } from '@shared/lib/keptDrafts'
 import {
   logout as resetSession,
   purgeUserStorage,
@@ -43,6 +44,8 @@ export async function logout(): Promise<void> {
   takeToken(null)
   forgetUser()
   resetSession()
+  // The open page has just taken it for an expired session.
+  keptDrafts.clear()
   await desktopBridge().clearToken()
 }
 

@@ -1,6 +1,7 @@
 import { computed, onMounted, onScopeDispose, reactive, readonly, ref } from 'vue'
 import { api, type SettingsPatch, type UserSettings } from '@shared/api'
 import { useFlash } from '@shared/composables/useFlash'
+import { useKeptDraft } from '@shared/composables/useKeptDraft'
 import { useLoad } from '@shared/composables/useLoad'
 import { useUnsavedChangesGuard } from '@shared/composables/useUnsavedChangesGuard'
 import { t } from '@shared/i18n'
@@ -32,6 +33,11 @@ export function useLetterWishes() {
   const confirmLeave = ref(false)
   const leaveBlocked = ref(false)
 
+  const takeKept = useKeptDraft('cover-letter', () =>
+    stored.data && hasChanges.value
+      ? { prompt: promptValue.value, code: language.value, account: accountOf(stored.data) }
+      : null,
+  )
   const stored = useLoad(
     () => settingsQuery.ensure(),
     (failure) => failureText(failure, t('Ошибка загрузки')),
@@ -51,6 +57,11 @@ export function useLetterWishes() {
     if (before && accountOf(before) !== accountOf(answer)) accountSwitched.value = true
     if (!before || promptValue.value === savedPrompt.value) promptValue.value = promptOf(answer)
     if (!before || language.value === savedLanguage.value) language.value = languageOf(answer)
+    const kept = takeKept()
+    if (!kept) return
+    promptValue.value = kept.prompt
+    language.value = kept.code
+    accountSwitched.value = kept.account !== accountOf(answer)
   }
 
   function discardEdits(): void {

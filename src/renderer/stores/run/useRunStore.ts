@@ -3,6 +3,7 @@ import { setSignOutReset } from '@/auth'
 import { clearLinkedInAnswerDrafts } from '@/lib/linkedinAnswers'
 import type { SidecarClient, SidecarHealth } from '@/lib/SidecarClient'
 import { clearUnfinishedWriting } from '@/lib/unfinishedWriting'
+import { keptDrafts } from '@shared/lib/keptDrafts'
 import { retryLinkedInVacancy, startApply } from './applyRuns'
 import { cancel } from './cancelRun'
 import { connectionRevision, getSidecar, init, resetConnection, setConnectionHandlers } from './connection'
@@ -100,6 +101,7 @@ export function resetRunStore({ keepDrafts = false } = {}): void {
     clearUnfinishedWriting()
     letterDrafts.clear()
     messageDrafts.clear()
+    keptDrafts.clear()
     scheduleDraft.value = null
     // Losing this choice would send applications that the user wanted to check.
     reviewFirst.value = false
