@@ -2,9 +2,12 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { createApi, type ResumeBuilderDraft } from '@shared/api'
+import { confettiBurst } from '@shared/lib/confettiBurst'
 import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { fakeService, type RecordedCall } from '../../../test/ui/fakeService'
 import ResumeBuilder from './ResumeBuilder.vue'
+
+vi.mock('@shared/lib/confettiBurst')
 
 const job = (company: string) => ({
   company,
@@ -188,4 +191,37 @@ it('asks before an unsent answer is lost, and refuses one that is too long', asy
   await leave()
   await press('Уйти без отправки')
   expect(path()).toBe('/next')
+})
+
+it.each(['the AI takes long and the user insists on leaving', 'the session expires'])(
+  'finds an answer again that may not have arrived: %s',
+  async (reason) => {
+    run = { id: 7, status: 'interviewing', transcript: [{ role: 'assistant', text: 'Где?' }] }
+    answers.turn = () => new Promise(() => {})
+    const { page, leave, path, press } = await openPage()
+    await page.get('textarea').setValue('В банке')
+    if (reason === 'the session expires') notifyServerStateEvent('session-reset')
+    else {
+      await press('Ответить')
+      await leave()
+      expect(page.text()).toContain('Дождись завершения отправки')
+      await leave()
+      await press('Уйти')
+      expect(path()).toBe('/next')
+    }
+    page.unmount()
+    const next = await openPage()
+    expect(next.page.get('textarea').element.value).toBe('В банке')
+  },
+)
+
+it('celebrates a publication once', async () => {
+  run.status = 'publishing'
+  const { page } = await openPage()
+  run.status = 'published'
+  await vi.waitFor(() => expect(page.text()).toContain('Опубликовано'), 4000)
+  expect(confettiBurst).toHaveBeenCalledOnce()
+  page.unmount()
+  expect((await openPage()).page.text()).toContain('Опубликовано')
+  expect(confettiBurst).toHaveBeenCalledOnce()
 })

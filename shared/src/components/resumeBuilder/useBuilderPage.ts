@@ -1,5 +1,7 @@
 import { computed, inject, onMounted, reactive, readonly, ref, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
+import type { ResumeBuilderDraft } from '@shared/api'
+import { useKeptDraft } from '@shared/composables/useKeptDraft'
 import { useResumeBuilder } from '@shared/composables/useResumeBuilder'
 import { useToast } from '@shared/composables/useToast'
 import { useUnsavedChangesGuard } from '@shared/composables/useUnsavedChangesGuard'
@@ -14,6 +16,19 @@ import { useInterview } from './useInterview'
 /** How long the page waits for the user's unfinished resume before it offers to start. */
 const OPENING_MS = 8000
 
+/** Publications that this window has shown under way. */
+const awaited = new Set<number | null>()
+
+/** What the user had typed, and where. */
+interface Typed {
+  runId: number | null
+  question: string | undefined
+  answer: string
+  draft: ResumeBuilderDraft | null
+}
+/** Left behind with a request that was still under way: what it has sent may not have arrived. */
+let leftBehind: Typed | undefined
+
 /** The state of the resume builder's page. Its parts get all of it as `page`. */
 export function useBuilderPage() {
   const route = useRoute()
@@ -22,6 +37,14 @@ export function useBuilderPage() {
   const builder = useResumeBuilder()
   const interview = useInterview(builder)
   const draft = useDraftEdits(builder)
+
+  const typed = (): Typed => ({
+    runId: builder.runId,
+    question: builder.question?.text,
+    answer: interview.answer,
+    draft: draft.dirty ? draft.current : null,
+  })
+  const takeKept = useKeptDraft('resume-builder', () => (unsaved.value ? typed() : null))
 
   const opening = ref(true)
   /** What the user chooses before the interview, and whether the models are shown. */
@@ -44,8 +67,16 @@ export function useBuilderPage() {
   /** Opens the run that the address names, or else the unfinished one. */
   async function open(): Promise<void> {
     opening.value = true
-    await waitAtMost(OPENING_MS, restore())
+    await waitAtMost(OPENING_MS, restore().then(bringBackTyped))
     opening.value = false
+  }
+
+  function bringBackTyped(): void {
+    const before = takeKept() ?? leftBehind
+    leftBehind = undefined
+    if (!before || before.runId !== builder.runId) return
+    if (before.draft && builder.draft) draft.current = before.draft
+    if (before.question === builder.question?.text) interview.answer = before.answer
   }
 
   async function restore(): Promise<void> {
@@ -68,8 +99,13 @@ export function useBuilderPage() {
     },
   )
   watch(
-    () => builder.phase === 'done',
-    (done) => done && confettiBurst({ origin: { x: 0.72, y: 0.35 }, count: 90 }),
+    () => builder.phase,
+    (phase) => {
+      if (phase === 'publishing') awaited.add(builder.runId)
+      // A finished resume that is only opened again is no news.
+      if (phase === 'done' && awaited.delete(builder.runId))
+        confettiBurst({ origin: { x: 0.72, y: 0.35 }, count: 90 })
+    },
   )
 
   async function start(): Promise<void> {
@@ -118,6 +154,8 @@ export function useBuilderPage() {
   /** After a sign-out nothing can be saved any more. */
   const signedIn = computed(() => sessionEpoch.value === session)
   const confirmLeave = ref(false)
+  /** What the question before leaving is about. */
+  const atStake = ref<'answer' | 'draft' | 'request'>('answer')
   /** The draft that could not be saved when the user wanted to leave. */
   let unsavable: unknown = null
 
@@ -126,23 +164,30 @@ export function useBuilderPage() {
     computed(() => signedIn.value && working.value),
     confirmLeave,
     async (ask) => {
-      if (working.value) {
-        builder.error = t('Дождись завершения отправки, чтобы не потерять изменения.')
+      // The AI may take two minutes for its answer: whoever insists may leave.
+      const wait = t('Дождись завершения отправки, чтобы не потерять изменения.')
+      if (draft.saving || (builder.busy && builder.error !== wait)) {
+        builder.error = wait
         return false
       }
+      atStake.value = builder.busy ? 'request' : 'answer'
       if (draft.dirty) {
         const tried = draft.current
         if (await draft.save()) return true
         // The first time the page shows what is wrong. The second time the user may leave all the same.
         const again = unsavable === tried
         unsavable = tried
+        atStake.value = 'draft'
         return again && ask()
       }
       return ask()
     },
   )
   function finishLeave(leave: boolean): void {
-    if (leave) interview.answer = ''
+    if (leave) {
+      if (builder.busy) leftBehind = typed()
+      interview.answer = ''
+    }
     resolveLeave(leave)
   }
 
@@ -163,6 +208,7 @@ export function useBuilderPage() {
     restart,
     startAnew,
     confirmLeave: readonly(confirmLeave),
+    atStake: readonly(atStake),
     finishLeave,
   })
 }
