@@ -16,6 +16,7 @@ export {
   MAX_UPLOAD_BYTES,
   PAYLOAD_TOO_LARGE_MESSAGE,
   request,
+  silentMessage,
   sseRequest,
   type RequestOptions,
   type SseRequestOptions,

@@ -170,8 +170,8 @@ function plainText(value: unknown): string {
   return typeof value === 'string' || typeof value === 'number' ? String(value) : ''
 }
 
-/** The text for an error answer that contains none. */
-function silentMessage(status: number, retryAfter: number | undefined): string {
+/** The text for an error answer that contains none for users. */
+export function silentMessage(status: number, retryAfter?: number): string {
   if (status === 413) return PAYLOAD_TOO_LARGE_MESSAGE
   if (status === 429) return tooManyRequestsMessage(retryAfter)
   return status >= 500

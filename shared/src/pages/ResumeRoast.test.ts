@@ -2,6 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { createApi, type ResumeSections } from '@shared/api'
+import { keptDrafts } from '@shared/lib/keptDrafts'
 import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { hasDrafts } from '@shared/lib/unloadWarning'
 import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
@@ -29,6 +30,7 @@ let account: number
 
 beforeEach(() => {
   notifyServerStateEvent('session-reset')
+  keptDrafts.clear()
   localStorage.clear()
   special = {}
   account = 3
@@ -375,23 +377,37 @@ it('reviews a pasted text once it is long enough, and says to which resume the e
   expect(page.text()).toContain('Предложения подготовлены по вставленному тексту.')
 })
 
-it.each([
-  [null, 3, 'Мой текст'],
-  [3, 3, 'Мой текст'],
-  [3, 4, undefined],
-])('after the HH account %s, the account %s finds as a pasted text: %s', async (before, after, expected) => {
-  const sessionOf = (id: number | null) => () => ({ hh_session: id && { id, is_valid: true } })
-  special['/dashboard'] = sessionOf(before)
-  const first = await openPage()
-  await first.press('или вставить текст вручную')
-  await first.page.get('textarea[placeholder^="Вставь"]').setValue('Мой текст')
-  first.page.unmount()
-  special['/dashboard'] = sessionOf(after)
-  notifyServerStateEvent('hh-session-switched')
-  const { page } = await openPage()
-  const field = page.find<HTMLTextAreaElement>('textarea[placeholder^="Вставь"]')
-  expect(field.exists() ? field.element.value : undefined).toBe(expected)
+it('gives back the part of a review that an error has ended', async () => {
+  special['/roast'] = () => stream(['{"text":"Опыт"}', '{"error":"Сбой"}'])
+  const { page, press } = await openPage()
+  await press('Прожарить резюме')
+  expect(page.text()).toContain('Какое резюме разобрать')
+  await press('Показать полученную часть')
+  expect(page.get('.reading').text()).toBe('Опыт')
+  expect(page.text()).toContain('Сбой Прожарка прервана.')
 })
+
+it.each([
+  [null, 'hh-session-switched', 3, 'Мой текст'],
+  [3, 'hh-session-switched', 3, 'Мой текст'],
+  [3, 'hh-session-switched', 4, undefined],
+  [3, 'session-reset', 3, 'Мой текст'],
+] as const)(
+  'after the HH account %s and a %s, the account %s finds the pasted text: %s',
+  async (before, event, after, expected) => {
+    const sessionOf = (id: number | null) => () => ({ hh_session: id && { id, is_valid: true } })
+    special['/dashboard'] = sessionOf(before)
+    const first = await openPage()
+    await first.press('или вставить текст вручную')
+    await first.page.get('textarea[placeholder^="Вставь"]').setValue('Мой текст')
+    first.page.unmount()
+    special['/dashboard'] = sessionOf(after)
+    notifyServerStateEvent(event)
+    const { page } = await openPage()
+    const field = page.find<HTMLTextAreaElement>('textarea[placeholder^="Вставь"]')
+    expect(field.exists() ? field.element.value : undefined).toBe(expected)
+  },
+)
 
 it.each([
   ['cv.PDF', '', 10, ''],

@@ -1,7 +1,7 @@
 import { sseRequest } from '@shared/api/request'
 import { retainedOperation } from '@shared/api/retainedOperations'
 import { timeoutFor } from '@shared/api/timeouts'
-import { type Envelope, get, idempotencyKey, path, query, send } from './call'
+import { type CallContext, type Envelope, get, idempotencyKey, path, query, send } from './call'
 
 /** One of the user's resumes on HH. */
 export interface JobBoardResume {
@@ -114,7 +114,8 @@ export const resumeReviewEndpoints = {
     const work = { file, model: model || null, preset: preset || null }
     return retainedOperation('roast-upload', work, operationId, call, { stream: true })
   },
-  getRoastPresets: () => get<{ presets?: RoastPreset[]; default?: string | null }>('/roast/presets'),
+  getRoastPresets: (context?: CallContext) =>
+    get<{ presets?: RoastPreset[]; default?: string | null }>('/roast/presets', context),
   getRoastHistory: (offset = 0) =>
     get<{ items?: RoastHistoryItem[]; has_more?: boolean }>(`/roast/history${query({ offset })}`),
   getRoastHistoryDetail: (id: number | string) =>

@@ -1,4 +1,4 @@
-import { ApiError, PAYLOAD_TOO_LARGE_MESSAGE } from '@shared/api'
+import { ApiError, PAYLOAD_TOO_LARGE_MESSAGE, silentMessage } from '@shared/api'
 import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
 import { apiErrorCode, operationErrorText } from '@shared/lib/apiErrors'
@@ -37,7 +37,8 @@ export function formatRoastError(failure: unknown, fallback = t('Ошибка'))
     case 429:
       return t('Слишком много запросов. Подожди минуту.')
   }
-  return operationErrorText(apiErrorCode(failure)) ?? failureText(failure, fallback)
+  const unsaid = status && status >= 500 ? silentMessage(status) : fallback
+  return operationErrorText(apiErrorCode(failure)) ?? failureText(failure, unsaid)
 }
 
 /** Why the server refused a review or gave up on it. */

@@ -24,6 +24,8 @@ export function createRoastState() {
     run: null as RoastRun | null,
     /** Why there is no review. What concerns a review stands in it. */
     error: '',
+    /** The review that this error has ended in the middle. */
+    brokenOff: null as RoastRun | null,
 
     selectedResume: null as string | null,
     selectedModel: null as string | null,

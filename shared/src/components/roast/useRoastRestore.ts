@@ -22,6 +22,9 @@ import type { RoastPlan } from './useRoastPlan'
 import type { RoastPrompt } from './useRoastPrompt'
 import type { RoastReview } from './useRoastReview'
 
+/** The page has presets of its own, so it doesn't wait long for the server's. */
+const PRESETS_MS = 3000
+
 const isSameResume = (one: string | null, other: string | null) =>
   resumeId(one ?? '') === resumeId(other ?? '')
 
@@ -66,7 +69,7 @@ export function useRoastRestore(
     const version = analysisSessionVersion()
     const none = () => null
     const [presets, settings, dashboard, me] = await Promise.all([
-      api.getRoastPresets().catch(none),
+      api.getRoastPresets({ signal: AbortSignal.timeout(PRESETS_MS) }).catch(none),
       settingsQuery.ensure().catch(none),
       dashboardQuery.ensure().catch(none),
       api.authMe().catch(none),

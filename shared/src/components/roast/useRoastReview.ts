@@ -93,6 +93,7 @@ export function useRoastReview(
     kept = before?.roastText ? before : null
     if (!kept) saveAnalysis(run.scope, recordOf(run))
     page.error = ''
+    page.brokenOff = null
     page.run = run
     page.activeTab = 'review'
     return run
@@ -163,10 +164,20 @@ export function useRoastReview(
 
   /** There is no new review: shows the former one, or the choice of a resume. */
   function giveUp(run: RoastRun, error: string): void {
-    if (!run.roastText) updateAnalysis(run.scope, run.runId, { isRefused: true })
+    if (run.roastText) page.brokenOff = run
+    else updateAnalysis(run.scope, run.runId, { isRefused: true })
     page.run = kept
     kept = null
     tell(error)
+  }
+
+  /** Brings back what had arrived before the error. */
+  function showBrokenOff(): void {
+    const { brokenOff, error } = page
+    if (!brokenOff) return
+    forget()
+    interrupt(brokenOff, error)
+    page.run = brokenOff
   }
 
   const analyzeResume = () => runAnalysis({ kind: 'resume' })
@@ -210,6 +221,7 @@ export function useRoastReview(
     kept = null
     page.run = null
     page.error = ''
+    page.brokenOff = null
     page.activeTab = 'review'
   }
 
@@ -225,6 +237,7 @@ export function useRoastReview(
     analyzeAgain,
     roastFromText,
     onFileSelected,
+    showBrokenOff,
     restart,
     forget,
   })
