@@ -7,6 +7,7 @@ export const IPC_CHANNELS = {
   tokenGet: 'desktop:token-get',
   tokenSet: 'desktop:token-set',
   tokenClear: 'desktop:token-clear',
+  tokenLasts: 'desktop:token-lasts',
   openExternal: 'desktop:open-external',
   resumePick: 'desktop:resume-pick',
   resumeGet: 'desktop:resume-get',
@@ -82,6 +83,8 @@ export interface DesktopCalls {
   /** If `expectedToken` is given, rejects unless it equals the stored token (null: unless no token is stored). */
   setToken(jwt: string, expectedToken?: string | null): Promise<void>
   clearToken(): Promise<void>
+  /** Returns false if the stored token is lost when the application ends, because the system has no keyring. */
+  tokenLasts(): Promise<boolean>
   openExternal(url: string): Promise<void>
   getResume(): Promise<ResumeStatus | null>
   pickResume(): Promise<ResumeStatus | null>
@@ -107,6 +110,7 @@ export const CALL_CHANNELS = {
   getToken: IPC_CHANNELS.tokenGet,
   setToken: IPC_CHANNELS.tokenSet,
   clearToken: IPC_CHANNELS.tokenClear,
+  tokenLasts: IPC_CHANNELS.tokenLasts,
   openExternal: IPC_CHANNELS.openExternal,
   getResume: IPC_CHANNELS.resumeGet,
   pickResume: IPC_CHANNELS.resumePick,

@@ -30,6 +30,7 @@ it('keeps the token for the session only when the system encrypts nothing', asyn
   encryption.available = false
   await store.set('jwt-new')
   expect(await store.get()).toBe('jwt-new')
+  expect(store.lasts).toBe(false)
   expect(onInsecureFallback).toHaveBeenCalledOnce()
   expect(existsSync(path)).toBe(false)
   expect(await open().get()).toBeNull()

@@ -36,6 +36,11 @@ export class TokenStore {
     })
   }
 
+  /** False while the token is only in memory. */
+  get lasts(): boolean {
+    return this.sessionToken === null
+  }
+
   /** `beforeCommit` runs right before the change. If it throws, nothing is changed. */
   set(value: string, beforeCommit?: () => void): Promise<void> {
     return this.enqueue(async () => {

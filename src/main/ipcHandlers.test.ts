@@ -20,7 +20,7 @@ function setUp() {
     pickResumeFile,
     accountOwner: { confirmedOwner, setToken: vi.fn(), clearToken: vi.fn() },
     checkSignOut: vi.fn(),
-    tokenStore: { get: vi.fn() },
+    tokenStore: { get: vi.fn(), lasts: true },
     deviceLogin: { start: vi.fn(), cancel: vi.fn() },
     deviceLoginEvents: { take: () => null },
     showNotification: vi.fn(),

@@ -18,7 +18,7 @@ import type { VerifiedAccountOwner } from './VerifiedAccountOwner'
 export interface IpcDependencies {
   shell: Pick<Shell, 'handle' | 'openExternal'>
   sidecar: Pick<SidecarController, 'info' | 'state'>
-  tokenStore: Pick<TokenStore, 'get'>
+  tokenStore: Pick<TokenStore, 'get' | 'lasts'>
   accountOwner: Pick<VerifiedAccountOwner, 'setToken' | 'clearToken' | 'confirmedOwner'>
   /** Makes sure that the sidecar is signed out too. */
   checkSignOut: () => Promise<void>
@@ -49,6 +49,7 @@ export function registerIpcHandlers(dependencies: IpcDependencies): void {
       void dependencies.checkSignOut()
       return accountOwner.clearToken()
     },
+    tokenLasts: () => Promise.resolve(tokenStore.lasts),
     openExternal: (url) =>
       openExternalSafe(url, { allow: WEB_ONLY, open: (safe) => shell.openExternal(safe) }),
 

@@ -17,6 +17,8 @@ import { useCountdown } from './useCountdown'
 const WAIT_SECONDS = 600
 /** After a sign-in, the home page opens without the sidecar when that doesn't answer in time. */
 const LOAD_TIMEOUT_MS = 5000
+/** There is much else to look at after a sign-in. */
+const NOTE_MS = 8000
 
 /** `inBrowser`: the user signs in in the browser. `code`: the user confirms a code there. */
 type SignInStep = 'idle' | 'opening' | 'inBrowser' | 'code'
@@ -105,6 +107,15 @@ export function useSignIn() {
     resetRunStore({ keepDrafts: formerUser !== null && formerUser === getAuthenticatedAccountId() })
     await waitAtMost(LOAD_TIMEOUT_MS, Promise.allSettled([store.init(), settingsQuery.ensure()]))
     await router.replace('/')
+    if (
+      (await offeredByDesktop()
+        .tokenLasts?.()
+        .catch(() => true)) === false
+    ) {
+      toast.info(t('Этот компьютер не хранит вход: после закрытия приложения войди ещё раз.'), {
+        duration: NOTE_MS,
+      })
+    }
   }
 
   function fail(message: string) {
