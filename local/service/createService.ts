@@ -46,7 +46,7 @@ export async function createService(options: {
   const websites = [
     signInWebsite(service),
     identityWebsite(service),
-    publicWebsite(),
+    publicWebsite(service.people),
     publicIndex(service.market, service.clock),
   ]
   const api = new Api(service, apiEndpoints(service))

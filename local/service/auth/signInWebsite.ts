@@ -2,7 +2,7 @@ import { escapeHtml } from '../../shared/escapeHtml'
 import { type Call, Router } from '../../shared/http'
 import type { Person } from '../people'
 import type { Service } from '../Service'
-import { buttonForm, formValue, paragraph, redirect, sendPage } from '../website/pages'
+import { accountChoice, buttonForm, formValue, paragraph, redirect, sendPage } from '../website/pages'
 
 /** A form with a choice of accounts and the buttons that approve or decline. */
 function decisionForm(
@@ -11,11 +11,6 @@ function decisionForm(
   people: readonly Person[],
   inner = '',
 ): string {
-  const choice = people.map(({ id, email, username }, index) => {
-    const checked = index === 0 ? ' checked' : ''
-    const name = escapeHtml(email ?? username ?? `№ ${id}`)
-    return `<label><input type="radio" name="account" value="${id}"${checked}>${name}</label>`
-  })
   return buttonForm(
     action,
     hidden,
@@ -24,7 +19,7 @@ function decisionForm(
       ['approve', 'Подтвердить вход'],
       ['decline', 'Это не я'],
     ],
-    inner + choice.join(''),
+    inner + accountChoice(people),
   )
 }
 

@@ -90,8 +90,8 @@ export function homeEndpoints(clock: Clock): Endpoint[] {
     endpoint('GET /agent/session', {
       query: platform,
       anyClient: true,
-      answer: (_, { hhAccounts }) => ({
-        has_resume: hhAccounts.all.some(({ resumes }) => resumes.length > 0),
+      answer: (_, { feed, hhAccounts }) => ({
+        has_resume: feed.resumeFile !== null || hhAccounts.all.some(({ resumes }) => resumes.length > 0),
       }),
     }),
     endpoint('GET /agent/apply-config', {

@@ -1,5 +1,6 @@
 import { escapeHtml } from '../../shared/escapeHtml'
 import { type Call, HANDLED } from '../../shared/http'
+import type { Person } from '../people'
 
 /** The building blocks of the pages that open in the system browser. */
 
@@ -10,6 +11,7 @@ const STYLE = `
     background: light-dark(#fff, #0d2636); box-shadow: 0 12px 32px -12px rgb(3 105 161 / .35) }
   h1 { margin: 0 0 8px; font-size: 22px }
   p { margin: 0 0 16px; opacity: .8 }
+  input[name=resume] { width: 100%; box-sizing: border-box; padding: 10px; font: inherit }
   output, input[name=user_code] { display: block; width: 100%; box-sizing: border-box; margin: 0 0 20px; border: 0;
     font-family: inherit; font-size: 34px; font-weight: 600; letter-spacing: .2em; text-align: center; background: none; color: inherit }
   input[name=user_code] { border-bottom: 2px solid #0369a1; text-transform: uppercase }
@@ -39,6 +41,16 @@ export const paragraph = (text: string) => `<p>${escapeHtml(text)}</p>`
 export function formValue({ body }: Call, name: string): string {
   const value = (body as Record<string, unknown> | undefined)?.[name]
   return typeof value === 'string' ? value : ''
+}
+
+/** Radio buttons for the field `account`, whose value is a user's id. */
+export function accountChoice(people: readonly Person[]): string {
+  const options = people.map(({ id, email, username }, index) => {
+    const checked = index === 0 ? ' checked' : ''
+    const name = escapeHtml(email ?? username ?? `№ ${id}`)
+    return `<label><input type="radio" name="account" value="${id}"${checked}>${name}</label>`
+  })
+  return options.join('')
 }
 
 /** A form whose buttons send different values of one field. The first button looks like the main one. */

@@ -1,5 +1,6 @@
 import { Router } from '../../shared/http'
-import { paragraph, sendPage } from './pages'
+import type { People } from '../people'
+import { accountChoice, buttonForm, formValue, paragraph, sendPage } from './pages'
 
 const PAGES = [
   /** Opens when the application is too old. */
@@ -16,9 +17,25 @@ const PAGES = [
   },
 ]
 
-/** The pages of the service's website that the application links to. */
-export function publicWebsite(): Router {
+/** The pages of the service's website that the application links to. On the home page, users add a resume. */
+export function publicWebsite(people: People): Router {
   const router = new Router()
+    .on('GET', '/', (call) => {
+      const field = '<input name="resume" required placeholder="Должность" aria-label="Должность">'
+      const form = buttonForm(
+        '/',
+        {},
+        'action',
+        [['add', 'Добавить резюме']],
+        field + accountChoice(people.all),
+      )
+      return sendPage(call, 'Добавь резюме', paragraph('Учебному сервису достаточно должности.') + form)
+    })
+    .on('POST', '/', (call) => {
+      const person = people.byId(Number(formValue(call, 'account'))) ?? people.first
+      person.feed.resumeFile = `${formValue(call, 'resume').trim() || 'Резюме'}.pdf`
+      return sendPage(call, 'Резюме добавлено', paragraph('Вернись в приложение.'))
+    })
   for (const { path, title, text } of PAGES) {
     router.on('GET', path, (call) => sendPage(call, title, paragraph(text)))
   }

@@ -79,6 +79,13 @@ export function useHomeStatus() {
   watch(useTaskCounts().active, (running, before) => {
     if (running < before) void loadNumbers()
   })
+  // The user may have added a resume on the website.
+  const onFocus = () => {
+    if (session.value?.has_resume === false) void loadNumbers()
+  }
+  window.addEventListener('focus', onFocus)
+  onScopeDispose(() => window.removeEventListener('focus', onFocus))
+
   onMounted(() => {
     void loadStatus()
     // Subscribed after the load has started, so that the run store hears of a new sidecar first.
