@@ -67,6 +67,8 @@ const ANSWER_TIMEOUT_MS = 30_000
 
 /** For reading a profile. Pages wait for it with their controls disabled, and a browser can hang. */
 const READING_TIMEOUT_MS = 180_000
+/** The task is only queued. Nothing else can be started meanwhile, and a hanging sidecar is restarted only much later. */
+const START_TIMEOUT_MS = 15_000
 /** For looking at every open application on the job boards. The funnel's button is busy until then. */
 const STATUS_CHECK_TIMEOUT_MS = 600_000
 
@@ -121,7 +123,7 @@ export class SidecarClient extends SidecarTransport {
 
   /** Throws with status 404 when the sidecar has no scheduler, and with 409 and a code on a conflict. */
   createTask(task: NewTask): Promise<TaskAnswer> {
-    return this.post('/tasks', task)
+    return this.requestWithin(START_TIMEOUT_MS, '/tasks', { method: 'POST', body: JSON.stringify(task) })
   }
 
   cancelTask(taskId: string): Promise<TaskAnswer> {

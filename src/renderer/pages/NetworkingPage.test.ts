@@ -103,6 +103,14 @@ it('confirms the text that is in the card, and starts no run while any text is u
   expect(started()).toEqual([{ mode: 'execute', dry_run: true }])
 })
 
+it('notices at a refused start that the user is no longer signed in to LinkedIn', async () => {
+  await open([person(1, 'confirmed')])
+  sidecar.on['GET /health'] = () => ({ ok: true, linkedin_session: 'missing' })
+  await click('Проверить (dry-run)')
+  expect(page.text()).toContain('Сначала войди в LinkedIn на главном экране')
+  expect(isOff('Проверить (dry-run)')).toBe(true)
+})
+
 it('asks before it drops a text that the user has typed', async () => {
   await open([person(1, 'pending')])
   await card(1).get('textarea').setValue('Привет')

@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, reactive, ref } from 'vue'
 import { useRoute } from 'vue-router'
-import type { SidecarStreamEvent } from '@/lib/SidecarClient'
+import type { NetworkingParams, SidecarStreamEvent } from '@/lib/SidecarClient'
 import { isTaskRetryable, taskNeedsAttention, useRunStore } from '@/stores/run'
 import { EXECUTABLE } from './contactStages'
 import type { NetworkingQueue } from './useNetworkingQueue'
@@ -75,9 +75,14 @@ export function useNetworkingRuns(queue: NetworkingQueue) {
   const hasExecutableWork = computed(() => queue.contacts.some(({ status }) => EXECUTABLE.includes(status)))
   const canExecute = computed(() => canStart.value && !queue.hasPendingChanges && hasExecutableWork.value)
 
+  async function start(params: NetworkingParams): Promise<void> {
+    // It may have been refused because the session has ended.
+    if (!(await store.startNetworking(params))) void checkSession()
+  }
+
   async function discover(): Promise<void> {
     if (!canDiscover.value) return
-    await store.startNetworking({
+    await start({
       mode: 'discover',
       company: company.value.trim(),
       role: role.value.trim(),
@@ -89,7 +94,7 @@ export function useNetworkingRuns(queue: NetworkingQueue) {
   }
 
   async function execute(): Promise<void> {
-    if (canExecute.value) await store.startNetworking({ mode: 'execute', dry_run: dryRun.value })
+    if (canExecute.value) await start({ mode: 'execute', dry_run: dryRun.value })
   }
 
   const result = computed(() => {
@@ -109,7 +114,9 @@ export function useNetworkingRuns(queue: NetworkingQueue) {
   void queue.reloadQueue().then(() => {
     if (disposed) return
     stopListening = store.onEvent((event) => {
-      if (changesQueue(event)) void queue.reloadQueue()
+      if (!changesQueue(event)) return
+      void queue.reloadQueue()
+      void checkSession()
     })
   })
   onScopeDispose(() => {

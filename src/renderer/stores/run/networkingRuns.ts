@@ -6,18 +6,19 @@ import { plainCopy } from '@shared/utils/plainCopy'
 import { init } from './connection'
 import { markRunning, resetChannel, state, watchRunEnd } from './runChannel'
 import { claimStarting } from './startMark'
-import { beginInEpoch } from './storeEpoch'
+import { beginInEpoch, beginInSession } from './storeEpoch'
 import { createTask } from './taskRequests'
 
 /** Starts a networking run on LinkedIn. Returns whether it started; on a failure it also shows a message. */
 export async function startNetworking(wanted: NetworkingParams): Promise<boolean> {
   const isCurrent = beginInEpoch()
+  const isSameUser = beginInSession()
   const client = await init()
   if (!client || !isCurrent()) return false
   const release = claimStarting()
   if (!release) return false
   const fail = (message: string): false => {
-    if (isCurrent()) useToast().error(message)
+    if (isSameUser()) useToast().error(message)
     return false
   }
   try {

@@ -76,7 +76,9 @@ export async function createTask(
   try {
     answer = await client.createTask(task)
   } catch (error) {
-    if (error instanceof SidecarRequestError || !isSameUser()) throw error
+    // A sidecar that hangs doesn't return its tasks either.
+    const isHanging = error instanceof DOMException && error.name === 'AbortError'
+    if (error instanceof SidecarRequestError || isHanging || !isSameUser()) throw error
     const added = (await refreshAfterLostAnswer()) && isSameUser() ? findAdded() : undefined
     if (added === undefined) throw error
     return { task_id: added }

@@ -442,6 +442,14 @@ describe('networking', () => {
     expect(toasts.value.slice(before).map((toast) => toast.message)).toEqual(message ? [message] : [])
     vi.advanceTimersByTime(10_000)
   })
+
+  it('gives up on a sidecar that hangs, and says so', async () => {
+    sidecar.on['POST /tasks'] = () => HUNG
+    const started = store.startNetworking(params)
+    await vi.advanceTimersByTimeAsync(15_000)
+    expect([await started, store.starting]).toEqual([false, false])
+    expect(useToastState().toasts.value.at(-1)?.message).toMatch(/^Не удалось запустить\./)
+  })
 })
 
 it('keeps the resume file in sight when the host fails to forget it', async () => {
