@@ -7,7 +7,7 @@ export interface UnfinishedWriting {
   /** The fact that the user is typing. */
   fact: string
   /** The user's LinkedIn profile: it is being read, or it waits until its document is open again. */
-  profile: 'reading' | { text: string } | { problem: string } | null
+  profile: 'reading' | { text: string } | null
 }
 
 /** By document. It is kept while the user does something else, until they sign out. */

@@ -21,21 +21,21 @@ export function useProfileImport(
   async function importProfile(): Promise<void> {
     if (importing.value || !open.draft.value || !open.checkOwner()) return
     const unfinished = editUnfinishedWriting(open.draft.value.id)
+    const fail = (problem: string) => {
+      unfinished.profile = null
+      if (unfinishedWriting(open.draft.value?.id) === unfinished) open.report(problem)
+    }
     unfinished.profile = 'reading'
-    unfinished.profile = await read()
-  }
-
-  async function read(): Promise<{ text: string } | { problem: string }> {
     try {
       const { ok, text, error } = await (await client()).scrapeLinkedInProfile()
-      if (ok && text) return { text }
-      return {
-        problem:
+      if (ok && text) unfinished.profile = { text }
+      else
+        fail(
           writingErrorText(error || 'empty') ??
-          'Подключите LinkedIn на главной странице или добавьте факты вручную.',
-      }
+            'Подключите LinkedIn на главной странице или добавьте факты вручную.',
+        )
     } catch (failure) {
-      return { problem: explain(failure) }
+      fail(explain(failure))
     }
   }
 
@@ -44,8 +44,7 @@ export function useProfileImport(
     const profile = unfinishedWriting(id)?.profile
     if (!profile || profile === 'reading') return
     editUnfinishedWriting(id).profile = null
-    if ('text' in profile) addSource(profile.text)
-    else open.report(profile.problem)
+    addSource(profile.text)
   }
   watch(
     () => unfinishedWriting(open.draft.value?.id)?.profile,
