@@ -29,12 +29,17 @@ export function useProfileAudit() {
   const rewrites = useRewrites(source.profileText, focusKeywords, writing)
   const writeBack = useWriteBack(source, rewrites, audit, writing)
 
-  /** The question before the user loses their answers, or the new profile that they wanted to check. */
+  /** The question before the user loses what they have typed, or the new profile that they wanted to check. */
   const confirmLeave = ref(false)
   const hasWork = computed(
     () => rewrites.hasAnswers.value || (rewrites.open.value && rewrites.hasPreview.value),
   )
-  const { resolveLeave } = useUnsavedChangesGuard(hasWork, ref(false), confirmLeave)
+  const isUnaudited = computed(() => audit.value === null && source.isTyped.value)
+  const { resolveLeave } = useUnsavedChangesGuard(
+    computed(() => hasWork.value || isUnaudited.value),
+    ref(false),
+    confirmLeave,
+  )
 
   async function run(): Promise<void> {
     const text = source.profileText.value.trim()
@@ -104,6 +109,7 @@ export function useProfileAudit() {
     requestReset,
     reset,
     startRewriting,
+    isUnaudited,
     confirmLeave,
     resolveLeave,
   })

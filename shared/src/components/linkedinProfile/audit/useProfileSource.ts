@@ -14,6 +14,8 @@ export function useProfileSource() {
   const latest = useLatest()
 
   const profileText = ref('')
+  /** The user has typed or pasted the text, or changed what was read. */
+  const isTyped = ref(false)
   /** The sections of the last reading. */
   const ownSections = shallowRef<LinkedInProfileSections | null>(null)
   const collecting = ref(false)
@@ -34,10 +36,12 @@ export function useProfileSource() {
   function show(reading: Reading & { ok: true }): void {
     ownSections.value = reading.sections
     profileText.value = reading.text
+    isTyped.value = false
   }
 
   function edit(text: string): void {
     profileText.value = text
+    isTyped.value = text.trim() !== ''
   }
 
   async function collect(): Promise<void> {
@@ -60,12 +64,13 @@ export function useProfileSource() {
   function reset(): void {
     latest.cancel()
     ownSections.value = null
-    profileText.value = ''
+    edit('')
     collectError.value = ''
   }
 
   return {
     profileText,
+    isTyped,
     ownSections,
     collecting,
     collectError,
