@@ -50,7 +50,7 @@ export const RADARS: RadarSeed[] = [
     run_hour: 6,
     run_minute: 15,
     weekdays: '0,3',
-    items: findVacancies('руководитель аналитики', 0),
+    items: findVacancies('руководитель аналитики'),
     filters: { area_codes: '1' },
   },
   {

@@ -76,7 +76,12 @@ export function historyEndpoints(clock: Clock): Endpoint[] {
         )
         const count = Math.min(failed.length, MAX_RETRIED)
         if (!count) return { ok: false, error: 'no_errors' }
-        const answer = startRun(person, clock, { query: 'Повтор ошибок', target: count })
+        const vacancies = failed.map(({ vacancy_title: title, employer, vacancy_url: url }) => ({
+          title,
+          employer,
+          url,
+        }))
+        const answer = startRun(person, clock, { query: 'Повтор ошибок', target: count, vacancies })
         return answer.ok ? { ok: true, count } : answer
       },
     }),

@@ -32,7 +32,7 @@ export class Api {
   #run(endpoint: Endpoint, call: Call): unknown {
     const person = endpoint.signedIn ? this.#authenticate(call) : null
     checkClient(endpoint, call)
-    if (person) runDueRadars(person, this.#service.clock)
+    if (person) runDueRadars(person, this.#service)
     const work = () => endpoint.answer(call, person)
     return endpoint.operation && person
       ? this.#operations.run(call, person, work, endpoint.operation === 'streamed')

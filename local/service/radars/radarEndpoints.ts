@@ -10,7 +10,6 @@ import {
   whole,
 } from '../../shared/fields'
 import { Refusal } from '../../shared/http'
-import type { Clock } from '../clock'
 import { type Endpoint, endpoint, refuse } from '../http/endpoint'
 import type { Person } from '../people'
 import {
@@ -22,7 +21,7 @@ import {
   type RadarFilters,
   radarsOf,
 } from './radar'
-import { startRadar } from './runDueRadars'
+import { type RadarWorld, startRadar } from './runDueRadars'
 
 const codes = () => text({ max: 4000 })
 const roubles = () => nullable(whole(1, 10_000_000))
@@ -139,7 +138,8 @@ function otherAccounts(person: Person) {
 }
 
 /** Saved searches. `runDueRadars` runs them at their minute. */
-export function radarEndpoints(clock: Clock): Endpoint[] {
+export function radarEndpoints(world: RadarWorld): Endpoint[] {
+  const { clock } = world
   return [
     endpoint('GET /radars', {
       answer: (_, person) => ({
@@ -188,7 +188,7 @@ export function radarEndpoints(clock: Clock): Endpoint[] {
         const radar = radarOf(person, params.id)
         if (!radar) return refused('not_found', 'Запуск не найден.')
         if (radar.mode === 'notify') return refused('not_apply_radar', 'Подборка не отправляет отклики.')
-        return startRadar(radar, person, clock, body.target_vacancies)
+        return startRadar(radar, person, world, body.target_vacancies)
       },
     }),
     endpoint('POST /radars/:id/move-to-active', {

@@ -1,7 +1,9 @@
 import { commaItems } from '../../../shared/src/utils/commaList'
-import type { Clock } from '../clock'
 import type { Person } from '../people'
 import { startRun } from '../runs/startRun'
+import { vacanciesToApply } from '../runs/vacanciesToApply'
+import type { Service } from '../Service'
+import { searchHh } from '../vacancies/searchHh'
 import { findVacancies } from './findVacancies'
 import { accountOf, type Radar } from './radar'
 
@@ -13,37 +15,49 @@ const OUTCOMES: Record<string, string> = {
   daily_limit: 'hh_limit',
 }
 
+/** What radars need of the service. */
+export type RadarWorld = Pick<Service, 'clock' | 'market'>
+
 /**
  * Starts the radars whose minute has come since the last call. There is no timer: the service calls it before it answers
  * a request of that user.
  */
-export function runDueRadars(person: Person, clock: Clock): void {
-  const now = clock.now()
+export function runDueRadars(person: Person, world: RadarWorld): void {
+  const now = world.clock.now()
   for (const radar of person.radars) {
     countRun(radar)
     const scheduled = radar.is_active && radar.schedule_enabled
     const paused = scheduled && !accountOf(person, radar)?.valid
     radar.paused_at = paused ? (radar.paused_at ?? new Date(now).toISOString()) : null
     if (!scheduled || paused) radar.seenUntil = now
-    else if (latestSlot(radar, now) > radar.seenUntil) run(radar, person, clock)
+    else if (latestSlot(radar, now) > radar.seenUntil) run(radar, person, world)
   }
 }
 
-function run(radar: Radar, person: Person, clock: Clock): void {
+function run(radar: Radar, person: Person, world: RadarWorld): void {
   if (radar.mode === 'notify') {
-    radar.items.unshift(...findVacancies(radar.query, radar.items.length))
+    const fitting = searchHh(world.market.open(), radar.query, { ...radar.filters })
+    radar.items.unshift(...findVacancies(radar.query, radar.items, fitting))
   } else {
-    const { error } = startRadar(radar, person, clock)
+    const { error } = startRadar(radar, person, world)
     radar.last_run_outcome = error === 'already_active' ? 'busy' : error ? 'hh_limit' : null
     // It tries again at the next request.
     if (error === 'already_active') return
   }
-  radar.seenUntil = clock.now()
+  radar.seenUntil = world.clock.now()
 }
 
 /** Starts a run with the radar's query, now. */
-export function startRadar(radar: Radar, person: Person, clock: Clock, target = radar.daily_apply_cap) {
-  const answer = startRun(person, clock, { query: radar.query, target }, accountOf(person, radar))
+export function startRadar(
+  radar: Radar,
+  person: Person,
+  { clock, market }: RadarWorld,
+  target = radar.daily_apply_cap,
+) {
+  const { id, name, query, filters } = radar
+  const vacancies = vacanciesToApply(person, market, query, { ...filters })
+  const seed = { query, target, vacancies, radar: { id, name: name || query } }
+  const answer = startRun(person, clock, seed, accountOf(person, radar))
   if (answer.ok) radar.run = person.run
   return answer
 }

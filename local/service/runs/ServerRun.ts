@@ -3,11 +3,22 @@ import type { StoredApplication } from '../applications/Application'
 import type { Clock } from '../clock'
 import { Captcha } from '../pictures/Captcha'
 import { CANCELLED, CAPTCHA_IGNORED, plannedEnding, type RunEnding, SPENT } from './runEndings'
-import { countOutcomes, outcomeText, recordRun, vacanciesWithinBudget } from './runStats'
+import {
+  countOutcomes,
+  outcomeText,
+  recordRun,
+  type RunVacancy,
+  vacanciesWithinBudget,
+  vacancyAt,
+} from './runStats'
 
 export interface RunSeed {
   query: string
   target: number
+  /** What it applies to, in this order. When they run out, it invents vacancies that fit the query. */
+  vacancies?: RunVacancy[]
+  /** The radar that started it. */
+  radar?: { id: number; name: string }
   /** How many runs are ahead of it in the queue. */
   queue?: number
   /** Whether a captcha interrupts it half-way. */
@@ -181,7 +192,12 @@ export class ServerRun {
   #end(ending: RunEnding, at: number, processed: number): void {
     this.#ended = { ending, at, processed }
     this.#captcha = null
-    recordRun(this.account, this.applications, { at, processed, strict: this.#strict })
+    recordRun(this.account, this.applications, {
+      at,
+      vacancies: Array.from({ length: processed }, (_, index) => vacancyAt(this.seed, index)),
+      strict: this.#strict,
+      radar: this.seed.radar,
+    })
     ending.changes?.(this.account, at)
   }
 
@@ -202,6 +218,8 @@ export class ServerRun {
   #message(processed: number): string {
     if (this.#ended) return this.#ended.ending.message
     if (this.#captcha) return 'HH просит ввести символы с картинки'
-    return processed ? outcomeText(processed, this.#strict) : `Ищем вакансии: ${this.seed.query}`
+    return processed
+      ? outcomeText(vacancyAt(this.seed, processed - 1), processed, this.#strict)
+      : `Ищем вакансии: ${this.seed.query}`
   }
 }

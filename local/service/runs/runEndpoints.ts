@@ -1,16 +1,20 @@
 import { text, whole } from '../../shared/fields'
 import type { Clock } from '../clock'
 import { type Endpoint, endpoint, refuse } from '../http/endpoint'
+import type { Market } from '../vacancies/Market'
 import { startRun } from './startRun'
+import { vacanciesToApply } from './vacanciesToApply'
 
 /** Runs on the server: start, status, cancellation and captcha. */
-export function runEndpoints(clock: Clock): Endpoint[] {
+export function runEndpoints(market: Market, clock: Clock): Endpoint[] {
   return [
     endpoint('POST /apply', {
       operation: true,
       body: { query: text({ min: 1, max: 1000 }), target_vacancies: whole(1, 100) },
-      answer: ({ body }, person) =>
-        startRun(person, clock, { query: body.query, target: body.target_vacancies }),
+      answer: ({ body: { query, target_vacancies: target } }, person) => {
+        const vacancies = vacanciesToApply(person, market, query, { ...person.hhAccounts.active?.filters })
+        return startRun(person, clock, { query, target, vacancies })
+      },
     }),
     endpoint('GET /apply/status', {
       answer: (_, { run }) => run?.status() ?? { state: 'unknown', progress: 0, message: null, stats: null },

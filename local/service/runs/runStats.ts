@@ -1,23 +1,19 @@
 import { ACCOUNT_BUDGET, type HhAccount } from '../accounts/HhAccounts'
 import { addApplication } from '../applications/addApplication'
 import type { StoredApplication } from '../applications/Application'
+import { inventVacancy } from '../vacancies/inventVacancy'
 
-const FIRST_VACANCY = { title: 'Ведущий аналитик данных', employer: 'Синий Кит' }
-const VACANCIES = [
-  FIRST_VACANCY,
-  { title: 'Продуктовый аналитик', employer: 'Тёплый Стек' },
-  { title: 'Аналитик данных в команду логистики', employer: 'Северная Почта' },
-  { title: 'BI-разработчик', employer: 'Радуга Данных' },
-  {
-    title: 'Старший аналитик клиентского опыта и исследований рынка',
-    employer: 'Объединённая розничная компания',
-  },
-  { title: 'Аналитик DWH', employer: 'Банк Маяк' },
-  { title: 'Системный аналитик', employer: 'Клевер Софт' },
-]
+export interface RunVacancy {
+  title: string
+  employer: string
+  url: string
+}
 
-/** The vacancy with this number in every run. */
-const vacancyAt = (number: number) => VACANCIES[number % VACANCIES.length] ?? FIRST_VACANCY
+/** The vacancy with this index of a run. */
+export const vacancyAt = (
+  { query, vacancies = [] }: { query: string; vacancies?: RunVacancy[] },
+  index: number,
+): RunVacancy => vacancies[index] ?? inventVacancy(query, index)
 
 /** What becomes of a run's vacancy with this number, counted from 1. Strict filters let every third one through. */
 function outcomeOf(number: number, strict: boolean): 'applied' | 'ai_filter' | 'skipped' | 'error' {
@@ -35,8 +31,7 @@ const OUTCOME_TEXTS = {
 }
 
 /** Tells what became of a vacancy. */
-export function outcomeText(number: number, strict: boolean): string {
-  const { title, employer } = vacancyAt(number)
+export function outcomeText({ title, employer }: RunVacancy, number: number, strict: boolean): string {
   return OUTCOME_TEXTS[outcomeOf(number, strict)](`${title}, «${employer}»`)
 }
 
@@ -62,26 +57,34 @@ const SKIP_REASONS = {
 }
 const VACANCY_MS = 2500
 
+interface RunRecord {
+  at: number
+  /** Those that it has processed. */
+  vacancies: RunVacancy[]
+  strict: boolean
+  radar?: { id: number; name: string }
+}
+
 /** Adds what a run has done to the user's applications. */
 export function recordRun(
   account: HhAccount,
   applications: StoredApplication[],
-  { at, processed, strict }: { at: number; processed: number; strict: boolean },
+  { at, vacancies, strict, radar }: RunRecord,
 ): void {
-  for (let number = 1; number <= processed; number++) {
-    const { title, employer } = vacancyAt(number)
-    const outcome = outcomeOf(number, strict)
-    const appliedAt = at - (processed - number) * VACANCY_MS
+  for (const [index, { title, employer, url }] of vacancies.entries()) {
+    const outcome = outcomeOf(index + 1, strict)
+    const appliedAt = at - (vacancies.length - 1 - index) * VACANCY_MS
     addApplication(applications, {
       accountId: account.id,
       platform: 'hh',
-      vacancy_url: `https://hh.ru/vacancy/${(Math.floor(appliedAt / 1000) % 1e9) + 1e9}`,
+      vacancy_url: url,
       vacancy_title: title,
       employer,
       applied_at: new Date(appliedAt).toISOString(),
       status: outcome === 'ai_filter' ? 'skipped' : outcome,
       cover_letter: outcome === 'applied' ? '' : SKIP_REASONS[outcome],
+      ...(radar && { radar_id: radar.id, radar_name: radar.name }),
     })
   }
-  account.used += countOutcomes(processed, strict).applied
+  account.used += countOutcomes(vacancies.length, strict).applied
 }

@@ -83,6 +83,13 @@ interface Node {
   parent?: Node
 }
 
+/** Whether a city or a country lies in the area with this id, or is it. */
+export function isWithin(place: string, id: string): boolean {
+  let area = AREAS.find(([, name]) => name === place)
+  while (area && String(area[0]) !== id) area = area[3] ? BY_ID.get(area[3]) : undefined
+  return area !== undefined
+}
+
 function withParents(id: number): Node | undefined {
   const area = BY_ID.get(id)
   return area && { id: String(id), text: area[1], parent: area[3] ? withParents(area[3]) : undefined }

@@ -68,7 +68,7 @@ it('counts vacancies, and names the filter that leaves none', async () => {
   expect(all.ok).toBe(true)
   expect(narrowed.count).toBeGreaterThan(0)
   expect(narrowed.count).toBeLessThan(all.count as number)
-  expect(await count('аналитик данных', { salary_min: 900_000, work_format: 'REMOTE' })).toMatchObject({
+  expect(await count('аналитик данных', { salary_min: 900_000, only_with_salary: true })).toMatchObject({
     count: 0,
     culprit: { key: 'salary_min' },
   })

@@ -1,4 +1,5 @@
 import type { MarketVacancy } from './Market'
+import { readQuery } from './readQuery'
 
 const MAX_PER_PAGE = 100
 
@@ -26,14 +27,18 @@ delete FACETS.stack
 /** The highest amount that the employer names. */
 const best = ({ shown }: MarketVacancy) => shown.salary_max ?? shown.salary_min ?? 0
 /** Roughly, so that vacancies in several currencies can be put in order. */
-const inRoubles = (vacancy: MarketVacancy) =>
+export const inRoubles = (vacancy: MarketVacancy) =>
   best(vacancy) * ({ USD: 90, EUR: 100 }[vacancy.currencyCode] ?? 1)
 
-function matchesText({ shown }: MarketVacancy, query: string): boolean {
-  const text = normalize([shown.title, shown.company, ...shown.tech_stack, shown.description].join(' '))
-  return normalize(query)
-    .split(/\s+/)
-    .every((word) => text.includes(word))
+function fitsText(query: string): (vacancy: MarketVacancy) => boolean {
+  if (!query.trim()) return () => true
+  const test = readQuery(query)
+  return ({ shown }) => {
+    const text = normalize([shown.title, shown.company, ...shown.tech_stack, shown.description].join(' '))
+    return test((words, isPhrase) =>
+      (isPhrase ? [words] : words.split(' ')).every((part) => text.includes(normalize(part))),
+    )
+  }
 }
 
 /** The vacancies that fit, in the order that was asked for. */
@@ -45,6 +50,7 @@ export function searchMarket(vacancies: MarketVacancy[], query: URLSearchParams)
   const least = Number(query.get('salary_min') ?? 0)
   const most = Number(query.get('salary_max') ?? Infinity)
   const employer = normalize(query.get('employer') ?? '')
+  const fits = fitsText(query.get('q') ?? '')
   const found = vacancies.filter(
     (vacancy) =>
       lists.every(({ wanted, valuesOf }) =>
@@ -53,7 +59,7 @@ export function searchMarket(vacancies: MarketVacancy[], query: URLSearchParams)
       (!least || best(vacancy) >= least) &&
       (most === Infinity || (best(vacancy) > 0 && (vacancy.shown.salary_min ?? 0) <= most)) &&
       normalize(vacancy.shown.company).includes(employer) &&
-      matchesText(vacancy, query.get('q') ?? ''),
+      fits(vacancy),
   )
   return query.get('sort_by') === 'salary' ? found.sort((a, b) => inRoubles(b) - inRoubles(a)) : found
 }

@@ -41,4 +41,17 @@ it('applies to five liked vacancies at a time, and once for each key', async () 
   expect((await liked()).map(({ vacancy_id }) => vacancy_id)).toEqual(items.slice(5, 7).map(({ id }) => id))
   expect(await apply('the-second')).toMatchObject({ ok: false, error: 'already_active' })
   expect(await liked()).toHaveLength(2)
+
+  // The history names what the user liked.
+  await service.control('/set', { clockOffsetMs: (ahead += 120_000) })
+  await service.call('GET /api/apply/status')
+  const { items: history } = (await service.call('GET /api/applications?limit=5&offset=0')).body as {
+    items: { vacancy_url: string }[]
+  }
+  expect(history.map(({ vacancy_url: url }) => url).toSorted()).toEqual(
+    items
+      .slice(0, 5)
+      .map(({ url }) => url)
+      .toSorted(),
+  )
 })

@@ -20,7 +20,15 @@ function applyToLiked(person: Person, clock: Clock) {
   if (swipe.likes.length === 0) return { ok: false, error: 'no_liked' }
   const left = ACCOUNT_BUDGET - (hhAccounts.active?.used ?? 0)
   const taken = swipe.likes.slice(0, Math.min(LIKES_PER_RUN, Math.max(1, left)))
-  const started = startRun(person, clock, { query: 'Понравившиеся вакансии', target: taken.length })
+  const started = startRun(person, clock, {
+    query: 'Понравившиеся вакансии',
+    target: taken.length,
+    vacancies: taken.map((like) => ({
+      title: like.vacancy_title,
+      employer: like.employer,
+      url: like.vacancy_url,
+    })),
+  })
   if (!started.ok) return started
   swipe.likes = swipe.likes.slice(taken.length)
   return { ok: true, count: taken.length }
@@ -38,7 +46,9 @@ export function swipeEndpoints(market: Market, clock: Clock): Endpoint[] {
       answer: async ({ query }, { swipe, hhAccounts }) => {
         const page = Number(query.page ?? 0)
         await clock.pause(page ? NEXT_PAGE_MS : FIRST_PAGE_MS)
-        const found = searchHh(market.open(), query.query, hhAccounts.active?.filters ?? FRESH_FILTERS)
+        const found = searchHh(market.open(), query.query, {
+          ...(hhAccounts.active?.filters ?? FRESH_FILTERS),
+        })
         const items = found.slice(Math.max(0, page * PAGE - 1), (page + 1) * PAGE)
         return {
           items: items.filter(({ id }) => !swipe.decided.includes(id)),

@@ -84,3 +84,15 @@ it('recommends nothing without a resume, and takes one as a file', async () => {
     built_for_url: null,
   })
 })
+
+it.each([
+  ['"аналитик данных" OR бариста', '"Аналитик данных"'],
+  ['Python AND (Go, Kotlin)', '(Python AND Go) OR (Python AND Kotlin)'],
+  ['Python NOT Go NOT Kotlin', 'Python NOT (Go OR Kotlin)'],
+])('finds the same for “%s” and “%s”', async (query, other) => {
+  service = await startTestService()
+  const { total } = await search(`q=${encodeURIComponent(query)}`)
+  expect(total).toBeGreaterThan(5)
+  expect(total).toBeLessThan((await search('')).total / 2)
+  expect((await search(`q=${encodeURIComponent(other)}`)).total).toBe(total)
+})
