@@ -206,3 +206,15 @@ it('an audit that was refused leaves the text, with the reason', async () => {
   expect(page.get('textarea').element.value).toContain('Аналитик')
   expect(button('Проанализировать').element.disabled).toBe(false)
 })
+
+it('asks before a profile is lost that the user has typed, but not one that can be read again', async () => {
+  const { page, press } = await openAudit()
+  await press('Проверить ещё раз')
+  const { $router: router } = page.vm
+  await router.push('/elsewhere')
+  await page.get('textarea').setValue('Веду аналитику')
+  void router.push('/')
+  await flushPromises()
+  expect(document.body.textContent).toContain('Введённый текст профиля пропадёт.')
+  expect(router.currentRoute.value.path).toBe('/elsewhere')
+})

@@ -103,12 +103,17 @@ it('confirms the text that is in the card, and starts no run while any text is u
   expect(started()).toEqual([{ mode: 'execute', dry_run: true }])
 })
 
-it('notices at a refused start that the user is no longer signed in to LinkedIn', async () => {
+it('notices that LinkedIn has signed the user out, and that they have signed in again', async () => {
+  vi.useFakeTimers()
   await open([person(1, 'confirmed')])
+  const signedIn = sidecar.on['GET /health']!
   sidecar.on['GET /health'] = () => ({ ok: true, linkedin_session: 'missing' })
   await click('Проверить (dry-run)')
   expect(page.text()).toContain('Сначала войди в LinkedIn на главном экране')
   expect(isOff('Проверить (dry-run)')).toBe(true)
+  sidecar.on['GET /health'] = signedIn
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(isOff('Проверить (dry-run)')).toBe(false)
 })
 
 it('asks before it drops a text that the user has typed', async () => {

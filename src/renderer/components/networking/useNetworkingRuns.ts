@@ -2,11 +2,13 @@ import { computed, onScopeDispose, reactive, ref } from 'vue'
 import { useRoute } from 'vue-router'
 import type { NetworkingParams, SidecarStreamEvent } from '@/lib/SidecarClient'
 import { isTaskRetryable, taskNeedsAttention, useRunStore } from '@/stores/run'
+import { useSerialPoll } from '@shared/composables/useSerialPoll'
 import { EXECUTABLE } from './contactStages'
 import type { NetworkingQueue } from './useNetworkingQueue'
 
 export type NetworkingRuns = ReturnType<typeof useNetworkingRuns>
 
+const SIGN_IN_POLL_MS = 3000
 const ENDED_TASK_STATES = ['completed', 'failed', 'cancelled', 'interrupted', 'needs_attention']
 
 const changesQueue = (event: SidecarStreamEvent) =>
@@ -66,6 +68,14 @@ export function useNetworkingRuns(queue: NetworkingQueue) {
     isSessionChecked.value = true
   }
   const needsSignIn = computed(() => isSessionChecked.value && !store.linkedinAvailable)
+  // The user signs in through Home, in a window of the sidecar, and may be here before that has ended.
+  useSerialPoll(
+    async () => {
+      if (needsSignIn.value) await checkSession()
+      return false
+    },
+    { intervalMs: SIGN_IN_POLL_MS, immediate: false },
+  ).start()
 
   const canStart = computed(() => !store.starting && !legacyGlobalBusy.value && store.linkedinAvailable)
   const canDiscover = computed(() => {

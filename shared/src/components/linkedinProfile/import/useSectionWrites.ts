@@ -1,6 +1,10 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import type { LinkedInSection } from '@shared/api'
-import { useProfileWriter, type WriteOutcome } from '@shared/components/linkedinProfile/useProfileWriter'
+import {
+  unknownText,
+  useProfileWriter,
+  type WriteOutcome,
+} from '@shared/components/linkedinProfile/useProfileWriter'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import type { LinkedInProfileSections } from '@shared/lib/linkedinProfileText'
@@ -91,6 +95,7 @@ export function useSectionWrites(draft: ProfileDraft) {
         replaced.value = RESTORABLE.filter((key) => replaced.value.includes(key) || written.includes(key))
       const names = formatAppliedSections(written)
       if (ok) toast.success(t('Профиль обновлён: {p0}', { p0: names }))
+      else if (unknown.value.length) toast.error(unknownText(unknown.value))
       else
         toast.error(
           profileErrorText(error) ??
