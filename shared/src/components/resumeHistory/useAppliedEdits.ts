@@ -3,6 +3,7 @@ import { api, type ResumeHistorySnapshot } from '@shared/api'
 import { useLoad } from '@shared/composables/useLoad'
 import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
+import { resumesQuery } from '@shared/lib/serverQueries'
 
 type Id = ResumeHistorySnapshot['id']
 
@@ -32,6 +33,8 @@ export function useAppliedEdits() {
       if (!isRestored) restoreError.value = failureText(failure, t('Ошибка отката'))
     } finally {
       restoring.value = null
+      // The title, which other pages show, may be the old one again.
+      resumesQuery.invalidate()
     }
   }
 
