@@ -183,6 +183,15 @@ describe('a sign-in', () => {
   })
 })
 
+it('shows an expired session while a run goes on at another board', async () => {
+  const ended = { state: 'needs_attention', error: 'auth_required', finished_at: '2999-01-01T00:00:00Z' }
+  sidecar.tasks = [
+    { task_id: 'a', kind: 'apply', platform: 'hh', ...ended },
+    { task_id: 'b', kind: 'apply', platform: 'linkedin', state: 'running' },
+  ]
+  expect((await openPage()).row()).toContain('сессия истекла')
+})
+
 describe('an answer older than what the user did', () => {
   /** Starts a silent load whose request to `address` has no answer yet. Returns a function that answers it. */
   async function loadSlowly(address: string) {

@@ -1,38 +1,58 @@
-import { shallowRef, toRaw } from 'vue'
-import type { PlatformKey, SidecarClient } from '@/lib/SidecarClient'
-import { useRunStore } from '@/stores/run'
+import { reactive, watch } from 'vue'
+import type { PlatformKey, SidecarTask } from '@/lib/SidecarClient'
+import { isTaskActive, isTaskQueued, useRunStore } from '@/stores/run'
+import { isRecord } from '@shared/utils/isRecord'
+import { quietly } from '@shared/utils/quietly'
 
 /**
- * Whether a board's session has expired. Only the result of the last run shows this: the sidecar still reports the
- * session as saved. The result stays after the user has signed in again, so the new sign-in is remembered here,
- * across visits of the page.
+ * Whether a board's session has expired. Only its last run shows this: the sidecar still reports the session as saved.
+ * Runs stay in the list after the user has signed in again, so the time of the sign-in is remembered here, like them
+ * across restarts.
  */
 
-const store = useRunStore()
-/** The run result that was shown when the user started to sign in again. */
-const begun = shallowRef<object | null>(null)
-/** The run result that was shown when that sign-in succeeded. */
-const renewed = shallowRef<object | null>(null)
+const SIGN_INS_KEY = 'zelvora_board_sign_ins'
 
-const lastResult = () => toRaw(store.state.result)
+const store = useRunStore()
+const signIns = reactive(storedSignIns())
+/** When a run without a task last ended because of an expired session. */
+const refusals = reactive<Partial<Record<PlatformKey, number>>>({})
+
+watch(
+  () => store.state.result,
+  (result) => {
+    const isOfTask = store.state.running && !store.legacyRunActive
+    if (!isOfTask && result?.stop_reason === 'auth_required') refusals[store.state.platform] = Date.now()
+  },
+  { flush: 'sync', immediate: true },
+)
+
+function storedSignIns(): Partial<Record<string, unknown>> {
+  const stored: unknown = quietly(() => JSON.parse(localStorage.getItem(SIGN_INS_KEY) ?? '') as unknown)
+  return isRecord(stored) ? stored : {}
+}
 
 export function isSessionExpired(platform: PlatformKey): boolean {
-  const { platform: last, result } = store.state
-  return last === platform && result?.stop_reason === 'auth_required' && renewed.value !== lastResult()
+  const refusedAt = Math.max(refusals[platform] ?? 0, lastTaskRefusal(platform))
+  return refusedAt > (Number(signIns[platform]) || 0)
 }
 
-export function noteSignInBegun(platform: PlatformKey): void {
-  if (isSessionExpired(platform)) begun.value = lastResult()
+/** Call it when the user has signed in to a board or has chosen another account there. */
+export function noteNewSession(platform: PlatformKey): void {
+  signIns[platform] = Date.now()
+  quietly(() => localStorage.setItem(SIGN_INS_KEY, JSON.stringify(signIns)))
 }
 
-export function noteSignedIn(platform: PlatformKey): void {
-  if (isSessionExpired(platform)) renewed.value = lastResult()
+/** Returns when the board's last task ended because of an expired session, or 0 if it didn't. */
+function lastTaskRefusal(platform: PlatformKey): number {
+  const begun = store.tasks.filter((task) => task.platform === platform && !isTaskQueued(task))
+  if (begun.some(isTaskActive)) return 0
+  const last = begun.reduce<SidecarTask | undefined>(
+    (latest, task) => (latest && endOf(latest) > endOf(task) ? latest : task),
+    undefined,
+  )
+  const hasExpired = last?.error === 'auth_required' || last?.result?.stop_reason === 'auth_required'
+  return last && hasExpired ? endOf(last) : 0
 }
 
-/** Call it when the page opens: the sign-in may have ended while another page was open. */
-export async function checkSignInOutcome(client: SidecarClient): Promise<void> {
-  const { platform } = store.state
-  if (!isSessionExpired(platform) || begun.value !== lastResult()) return
-  const status = await client.loginStatus(platform).catch(() => null)
-  if (status && !status.running && status.last?.ok) noteSignedIn(platform)
-}
+const endOf = ({ finished_at: finished, timestamps }: SidecarTask) =>
+  Date.parse(finished ?? timestamps?.finished_at ?? '') || 0

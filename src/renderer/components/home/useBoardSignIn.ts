@@ -7,7 +7,7 @@ import { useToast } from '@shared/composables/useToast'
 import { PLATFORM_LABEL } from '@shared/constants/platforms'
 import { t } from '@shared/i18n'
 import { sessionEpoch } from '@shared/lib/serverStateBus'
-import { noteSignedIn, noteSignInBegun } from './sessionExpiry'
+import { noteNewSession } from './sessionExpiry'
 import type { HomeStatus } from './useHomeStatus'
 
 const LOGIN_POLL_MS = 1500
@@ -53,7 +53,6 @@ export function useBoardSignIn({ loadStatus }: Pick<HomeStatus, 'loadStatus'>) {
     try {
       if (!client) return void (loginPending.value = '')
       await openLoginWindow(client, chosen)
-      noteSignInBegun(chosen)
       if (!isMounted()) return void (leftOpen = { platform, session })
       toast.success(t('Открываем окно входа в {p0}…', { p0: PLATFORM_LABEL[chosen] }))
       poll.start()
@@ -85,7 +84,7 @@ export function useBoardSignIn({ loadStatus }: Pick<HomeStatus, 'loadStatus'>) {
       void loadStatus({ silent: true })
       toast.error(t('Вход в {p0} прервался — попробуй ещё раз.', { p0 }))
     } else if (reason === 'done' && signedIn) {
-      noteSignedIn(platform)
+      noteNewSession(platform)
       await loadStatus()
       if (isMounted()) toast.success(t('Вход в {p0} выполнен.', { p0 }))
     } else if (reason === 'done' && signedIn === false) {

@@ -7,7 +7,6 @@ import { useRunStore } from '@/stores/run'
 import type { DashboardSummary, LimitsSummary } from '@shared/api'
 import { useLatest } from '@shared/composables/useLatest'
 import { useLoad } from '@shared/composables/useLoad'
-import { checkSignInOutcome } from './sessionExpiry'
 
 const SERVICE_TIMEOUT_MS = 10_000
 
@@ -42,7 +41,6 @@ export function useHomeStatus() {
     const [health, hhAccounts] = await Promise.all([
       client.health(),
       client.hhAccounts().catch(() => []),
-      checkSignInOutcome(client),
     ])
     return { health, hhAccounts }
   }
