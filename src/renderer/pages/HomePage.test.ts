@@ -183,6 +183,14 @@ describe('a sign-in', () => {
   })
 })
 
+it('counts anew when the next day begins in an open window', async () => {
+  const { page } = await openPage()
+  sidecar.on['GET /api/dashboard'] = () => ({ today: { total: 0 }, stats: { total: 439, conversion: 9 } })
+  vi.setSystemTime(Date.now() + 24 * 3_600_000)
+  await settle(60_000)
+  expect(page.text()).toContain('439')
+})
+
 it('shows an expired session while a run goes on at another board', async () => {
   const ended = { state: 'needs_attention', error: 'auth_required', finished_at: '2999-01-01T00:00:00Z' }
   sidecar.tasks = [

@@ -7,6 +7,8 @@ import { useRunStore } from '@/stores/run'
 import type { DashboardSummary, LimitsSummary } from '@shared/api'
 import { useLatest } from '@shared/composables/useLatest'
 import { useLoad } from '@shared/composables/useLoad'
+import { useMinuteClock } from '@shared/composables/useMinuteClock'
+import { useRefetchOnReturn } from '@shared/composables/useRefetchOnReturn'
 
 const SERVICE_TIMEOUT_MS = 10_000
 
@@ -38,18 +40,16 @@ export function useHomeStatus() {
       throw new Error('no sidecar')
     }
     void loadNumbers()
-    const [health, hhAccounts] = await Promise.all([
-      client.health(),
-      client.hhAccounts().catch(() => []),
-    ])
+    const [health, hhAccounts] = await Promise.all([client.health(), client.hhAccounts().catch(() => [])])
     return { health, hhAccounts }
   }
 
   async function loadNumbers(): Promise<void> {
     const isCurrent = latestNumbers.begin()
     const init = { signal: AbortSignal.timeout(SERVICE_TIMEOUT_MS) }
+    // After a failure the last numbers stay. Right after the computer has slept, there is no connection yet.
     const take = async <T>(target: Ref<T | null>, answer: Promise<T>) => {
-      const value = await answer.catch(() => null)
+      const value = await answer.catch(() => target.value)
       if (isCurrent()) target.value = value
     }
     await Promise.all([
@@ -83,6 +83,13 @@ export function useHomeStatus() {
   }
   window.addEventListener('focus', onFocus)
   onScopeDispose(() => window.removeEventListener('focus', onFocus))
+  // The window may stay open overnight, and then "today" is another day.
+  const now = useMinuteClock()
+  watch(
+    () => new Date(now.value).getDate(),
+    () => void loadNumbers(),
+  )
+  useRefetchOnReturn(loadNumbers)
 
   onMounted(() => {
     void loadStatus()
