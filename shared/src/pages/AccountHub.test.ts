@@ -65,10 +65,15 @@ it('greets the user, whose name may begin with a sign, and lists their sign-ins'
   expect(card('/account/profile')).toBe('Профиль🦊 лиса · VK ID, Telegram')
 })
 
-it('passes the result of linking a sign-in provider on to the profile page', async () => {
-  const { router } = await openPage({}, '/account?error=access_denied')
-  expect(router.currentRoute.value.fullPath).toBe('/account/profile?error=access_denied')
-})
+it.each(['/account?error=access_denied', '/account'])(
+  'passes the result of linking a sign-in provider on to the profile page, opened at %s',
+  async (address) => {
+    const { router } = await openPage({}, address)
+    if (address === '/account') await router.push('/account?error=access_denied')
+    await flushPromises()
+    expect(router.currentRoute.value.fullPath).toBe('/account/profile?error=access_denied')
+  },
+)
 
 it('shows the limit of each job board in the window in which it counts', async () => {
   const day = { window_kind: 'calendar_day', window_hours: 24 }
