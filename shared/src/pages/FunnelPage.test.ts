@@ -221,8 +221,19 @@ it('saves a note once for each text, and no reload brings an older one back', as
   expect((field.element as HTMLInputElement).value).toBe('самая новая')
 
   await field.setValue('перед уходом')
+  special = ({ method }) => (method === 'PATCH' ? json({}, 500) : undefined)
   page.unmount()
   expect(saves().at(-1)).toEqual({ note: 'перед уходом' })
+  await flushPromises()
+
+  // It wasn't saved, and is not lost.
+  const next = (await openPage()).page
+  const kept = next.get<HTMLInputElement>('input[placeholder="Заметка…"]')
+  expect(kept.element.value).toBe('перед уходом')
+  special = () => undefined
+  next.unmount()
+  await flushPromises()
+  expect(contacts[0]?.note).toBe('перед уходом')
 })
 
 it('refuses what is no month, and asks for the whole month when its list opens', async () => {

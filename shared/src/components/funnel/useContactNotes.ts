@@ -3,6 +3,17 @@ import { api, type CrmContact } from '@shared/api'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { sessionEpoch } from '@shared/lib/serverStateBus'
+import { warnBeforeUnload } from '@shared/lib/unloadWarning'
+
+/**
+ * What is typed and not yet saved, by the contact's id. A note that could not be saved is still there when its user
+ * comes back to the page.
+ */
+const drafts = reactive(new Map<number, string>())
+const saving = new Set<number>()
+const saveAgain = new Set<number>()
+warnBeforeUnload(() => drafts.size > 0)
+watch(sessionEpoch, () => drafts.clear(), { flush: 'sync' })
 
 /**
  * Private notes on recruiters, each saved when its field loses the focus, and when the page is left. `onSaved` puts the
@@ -13,12 +24,6 @@ export function useContactNotes(
   onSaved: (id: number, note: string) => void,
 ) {
   const toast = useToast()
-  /** What is typed and not yet saved, by the contact's id. */
-  const drafts = reactive(new Map<number, string>())
-  const saving = new Set<number>()
-  const saveAgain = new Set<number>()
-  watch(sessionEpoch, () => drafts.clear(), { flush: 'sync' })
-
   const savedNote = (id: number) => contacts.value.find((contact) => contact.id === id)?.note ?? ''
 
   async function saveNote({ id }: Pick<CrmContact, 'id'>): Promise<void> {
