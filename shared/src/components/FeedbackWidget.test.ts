@@ -1,7 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
-import { rememberTelegramLinked } from '@shared/composables/useTelegramLinkSuggestion'
+import { rememberTelegram } from '@shared/composables/useTelegramLinkSuggestion'
 import { useToastState } from '@shared/composables/useToast'
 import { logout } from '@shared/lib/session'
 import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
@@ -136,7 +136,7 @@ it('stays open after the message when Telegram could be linked for the answer, u
   await flushPromises()
   expect(dialog()).toBeNull()
 
-  rememberTelegramLinked()
+  rememberTelegram(true)
   await press('Обратная связь')
   expect(dialog()!.querySelector('a')).toBeNull()
 })

@@ -101,3 +101,17 @@ it('an unlink that leaves the data with Telegram changes whom the window belongs
   ])
   expect(order).toEqual(['owner', 'providers'])
 })
+
+it('an unlink whose answer was lost is read from the account, and no failure', async () => {
+  const onOwnerChanged = vi.fn(() => Promise.resolve())
+  const identity = open({ onOwnerChanged })
+  await identity.load()
+  answers['POST /api/auth/telegram-unlink'] = () => json({}, 502)
+  await identity.doUnlinkTelegram()
+  expect([identity.telegramLinked, Boolean(identity.problem)]).toEqual([true, true])
+  identity.closeProblem()
+  answers['GET /api/auth/me'] = () => ({ user_id: 1, telegram_id: null })
+  await identity.doUnlinkTelegram()
+  expect([identity.telegramLinked, identity.problem]).toEqual([false, null])
+  expect(onOwnerChanged).toHaveBeenCalledTimes(1)
+})

@@ -4,9 +4,11 @@ import { type AccountIdentity, api, type LinkedProvider, type SignInProvider } f
 import { t } from '@shared/i18n'
 import { refreshApplyStatusNow } from '@shared/lib/applyStatusStore'
 import { failureText } from '@shared/lib/failureText'
+import { isAnswerLost } from '@shared/lib/isAnswerLost'
 import { resetServerQueries } from '@shared/lib/serverQuery'
 import { openExternalUrl } from '@shared/utils/externalLinks'
 import { useLatest } from './useLatest'
+import { rememberTelegram } from './useTelegramLinkSuggestion'
 
 /** A function, so that the text follows the interface language. */
 type Message = () => string
@@ -171,13 +173,25 @@ export function useAccountIdentity({ onOwnerChanged }: Options = {}) {
     showUnlinkConfirm.value = false
     unlinkBusy.value = true
     try {
-      const { kept } = await api.telegramUnlink()
+      const ownerChanged = await sendUnlink()
+      rememberTelegram(false)
       if (account.value) account.value = { ...account.value, telegram_id: null }
-      if (kept === 'telegram') await changeOwner()
+      if (ownerChanged) await changeOwner()
     } catch (failure) {
       error.value = () => failureText(failure, t('Ошибка отвязки'))
     } finally {
       unlinkBusy.value = false
+    }
+  }
+
+  /** Returns whether this window now shows another account, as it may after a lost answer. */
+  async function sendUnlink(): Promise<boolean> {
+    try {
+      return (await api.telegramUnlink()).kept === 'telegram'
+    } catch (failure) {
+      const me = isAnswerLost(failure) ? await api.authMe().catch(() => null) : null
+      if (!me || me.telegram_id) throw failure
+      return true
     }
   }
 

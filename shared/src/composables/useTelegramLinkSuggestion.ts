@@ -3,11 +3,11 @@ import { api } from '@shared/api'
 import { sessionEpoch } from '@shared/lib/serverStateBus'
 import { useLatest } from './useLatest'
 
-/** The session in which the user linked Telegram in this window. */
-const linkedInSession = ref<number>()
+/** Whether the user has linked or unlinked Telegram in this window, and in which session. */
+const changed = ref<{ session: number; isLinked: boolean }>()
 
-export function rememberTelegramLinked(): void {
-  linkedInSession.value = sessionEpoch.value
+export function rememberTelegram(isLinked: boolean): void {
+  changed.value = { session: sessionEpoch.value, isLinked }
 }
 
 /** Whether to suggest linking Telegram when the panel opens. Sends one request per session. */
@@ -42,8 +42,9 @@ export function useTelegramLinkSuggestion(isOpen: MaybeRefOrGetter<boolean>) {
   )
 
   return {
-    shouldSuggestTelegramLink: computed(
-      () => linked.value === false && linkedInSession.value !== sessionEpoch.value,
-    ),
+    shouldSuggestTelegramLink: computed(() => {
+      const isChanged = changed.value?.session === sessionEpoch.value
+      return (isChanged ? changed.value?.isLinked : linked.value) === false
+    }),
   }
 }

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { type EffectScope, effectScope, nextTick, ref } from 'vue'
 import { useTelegramLinkSuggestion } from '@shared/composables/useTelegramLinkSuggestion'
 import { readHhAccountTransferToken, storeHhAccountTransferToken } from '@shared/lib/hhAccountTransfer'
-import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
+import { notifyServerStateEvent, onServerStateEvent } from '@shared/lib/serverStateBus'
 import { fakeService, json, type RecordedCall } from '../../../../test/ui/fakeService'
 import { useTelegramLink } from './useTelegramLink'
 
@@ -92,4 +92,17 @@ it('suggests Telegram only to who is known to have none, and asks once in a sess
   me = () => ({ user_id: 2, telegram_id: 7 })
   await reopen()
   expect([suggests.value, seen('/api/auth/me')]).toEqual([false, 2])
+})
+
+it('a merge with another account brings everything that the window has loaded up to date', async () => {
+  const heard: string[] = []
+  const stop = onServerStateEvent((event) => heard.push(event))
+  const link = openLink()
+  await link.startLink()
+  status = () => ({ status: 'confirm_required' })
+  await vi.advanceTimersByTimeAsync(3000)
+  status = () => ({ status: 'linked' })
+  await vi.advanceTimersByTimeAsync(3000)
+  stop()
+  expect([link.status, heard]).toEqual(['success', ['hh-session-switched']])
 })

@@ -2,7 +2,7 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import { api } from '@shared/api'
 import { useLatest } from '@shared/composables/useLatest'
 import { useSerialPoll } from '@shared/composables/useSerialPoll'
-import { rememberTelegramLinked } from '@shared/composables/useTelegramLinkSuggestion'
+import { rememberTelegram } from '@shared/composables/useTelegramLinkSuggestion'
 import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
@@ -54,7 +54,7 @@ export function useTelegramLink({ transfer }: { transfer: boolean }) {
   }
 
   function succeed(): true {
-    rememberTelegramLinked()
+    rememberTelegram(true)
     status.value = 'success'
     return true
   }
@@ -106,6 +106,8 @@ export function useTelegramLink({ transfer }: { transfer: boolean }) {
             }),
           )
         }
+        // The other account's data has moved here.
+        if (confirmRequired.value) announceHhSwitch()
         return succeed()
       case 'error': {
         const { message } = answer
