@@ -5,6 +5,8 @@ import { join } from 'node:path'
 import { DIST, ROOT } from './paths.mjs'
 
 const COMMON = ['package.json', 'src/version.ts', 'src/bridge']
+/** The local service and sidecar share code with the host and the window. */
+const NEIGHBOURS = ['package.json', 'vite.host.config.ts', 'local', 'src', 'shared/src']
 
 /** The parts of the build: their sources, and the arguments with which Vite builds them. */
 const PARTS = {
@@ -17,11 +19,11 @@ const PARTS = {
     args: ['-c', 'vite.host.config.ts', '--mode', 'main'],
   },
   service: {
-    from: [...COMMON, 'vite.host.config.ts', 'local', 'shared/src/utils'],
+    from: NEIGHBOURS,
     args: ['-c', 'vite.host.config.ts', '--mode', 'service'],
   },
   sidecar: {
-    from: [...COMMON, 'vite.host.config.ts', 'local', 'src/main', 'shared/src/utils'],
+    from: NEIGHBOURS,
     args: ['-c', 'vite.host.config.ts', '--mode', 'sidecar'],
   },
   /** The desktop shell with a host that tests control. */
