@@ -50,6 +50,9 @@ export default defineConfig({
           environment: 'happy-dom',
           include: ['{src/renderer,shared/src}/**/*.test.ts'],
           isolate: false,
+          // What a test has replaced or counted ends with it.
+          clearMocks: true,
+          restoreMocks: true,
           setupFiles: ['./test/ui/setup.ts'],
         },
       },

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { startTestService } from '../../service/testing/callService'
 import { type RunningSidecar, startSidecar } from '../testing/startSidecar'
 import { EMPTY_DRAFT } from './drafts'
@@ -9,8 +9,10 @@ let service: Awaited<ReturnType<typeof startTestService>>
 let sidecar: RunningSidecar
 let owner: number
 
-async function start(db?: string) {
+const start = async (db?: string) => {
   sidecar = await startSidecar({ apiOrigin: service.origin, ...(db && { db }) })
+}
+async function signIn() {
   await sidecar.call('POST', '/auth/token', { jwt: service.token })
   owner = (await sidecar.call('POST', '/auth/refresh')).body.user_id as number
 }
@@ -19,6 +21,7 @@ beforeAll(async () => {
   service = await startTestService()
   await start()
 })
+beforeEach(signIn)
 afterAll(async () => {
   await sidecar.stop()
   service.close()
@@ -46,6 +49,7 @@ it('creates a draft once, refuses outdated writes, and keeps what it confirmed w
   sidecar.child.kill('SIGKILL')
   await sidecar.exit
   await start(sidecar.db)
+  await signIn()
   expect((await sidecar.call('GET', `${DRAFTS}/a`)).body.title).toBe('Второй')
 })
 

@@ -28,7 +28,6 @@ beforeEach(() => {
 })
 afterEach(() => {
   vi.useRealTimers()
-  vi.restoreAllMocks()
   onUnauthorized.mockReset()
 })
 

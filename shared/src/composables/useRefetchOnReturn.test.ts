@@ -5,7 +5,6 @@ import { useRefetchOnReturn } from './useRefetchOnReturn'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
   vi.useRealTimers()
-  vi.restoreAllMocks()
 })
 
 it('refreshes after a long absence only', () => {

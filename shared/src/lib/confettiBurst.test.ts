@@ -14,7 +14,6 @@ beforeEach(() => {
 })
 afterEach(() => {
   vi.unstubAllGlobals()
-  vi.restoreAllMocks()
   reducedMotion = false
 })
 

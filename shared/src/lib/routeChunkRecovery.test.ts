@@ -48,7 +48,6 @@ beforeEach(() => {
 afterEach(() => {
   uninstall()
   vi.useRealTimers()
-  vi.restoreAllMocks()
 })
 
 it.each([

@@ -1,4 +1,4 @@
-import { afterEach, expect, it, vi } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import {
   dayShiftToUtc,
   localToUtcHM,
@@ -11,8 +11,6 @@ import {
 
 const inZone = (hoursFromUtc: number) =>
   vi.spyOn(Date.prototype, 'getTimezoneOffset').mockReturnValue(-hoursFromUtc * 60 || 0)
-
-afterEach(() => vi.restoreAllMocks())
 
 it.each([
   // zone, local time and days, the same in UTC

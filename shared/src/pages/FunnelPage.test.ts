@@ -4,6 +4,7 @@ import { createMemoryHistory, createRouter } from 'vue-router'
 import type { CrmContact, FunnelCard, FunnelOutcome, FunnelSnapshot } from '@shared/api'
 import { STAGES } from '@shared/components/funnel/funnelStages'
 import { useToastState } from '@shared/composables/useToast'
+import { dismissToasts } from '../../../test/ui/dismissToasts'
 import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
 import FunnelPage from './FunnelPage.vue'
 
@@ -24,9 +25,7 @@ beforeEach(() => {
   contacts = [{ id: 7, name: 'Мария', status: 'accepted', note: 'старая' }]
   special = () => undefined
 })
-afterEach(() => {
-  for (const { id } of useToastState().toasts.value) useToastState().dismiss(id)
-})
+afterEach(dismissToasts)
 
 function snapshot(): FunnelSnapshot {
   const of = (stage: string) => held.filter(({ outcome }) => (outcome ?? 'sent') === stage)

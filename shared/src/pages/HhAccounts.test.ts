@@ -19,7 +19,6 @@ let special: Record<string, () => Response | object | Promise<Response | object>
 beforeEach(() => {
   items = [MAIN, SPARE]
   special = {}
-  confetti.mockClear()
   createApi(() => 'Bearer token')
 })
 afterEach(() => createApi(() => ''))

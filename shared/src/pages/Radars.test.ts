@@ -24,7 +24,6 @@ beforeEach(() => {
 })
 afterEach(() => {
   createApi(() => '')
-  vi.restoreAllMocks()
 })
 
 function answer(call: RecordedCall) {

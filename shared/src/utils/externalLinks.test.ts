@@ -1,7 +1,5 @@
-import { afterEach, expect, it, vi } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { externalUrlRejectionReason, handleLinkClick, openLink, safeExternalUrl } from './externalLinks'
-
-afterEach(() => vi.restoreAllMocks())
 
 it.each([
   ['https://hh.ru/search?text=vue js', undefined],

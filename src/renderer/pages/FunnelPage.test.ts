@@ -4,6 +4,7 @@ import { createMemoryHistory, createRouter } from 'vue-router'
 import { initAuth } from '@/auth'
 import { resetRunStore, useRunStore } from '@/stores/run'
 import { useToastState } from '@shared/composables/useToast'
+import { dismissToasts } from '../../../test/ui/dismissToasts'
 import { fakeSidecar, refusal } from '../../../test/ui/fakeSidecar'
 import FunnelPage from './FunnelPage.vue'
 
@@ -18,7 +19,7 @@ beforeEach(async () => {
 })
 afterEach(() => {
   resetRunStore()
-  for (const { id } of useToastState().toasts.value) useToastState().dismiss(id)
+  dismissToasts()
 })
 
 async function openPage() {

@@ -6,6 +6,7 @@ import type { HhAccount, SidecarHealth } from '@/lib/SidecarClient'
 import { resetRunStore, useRunStore } from '@/stores/run'
 import { useToastState } from '@shared/composables/useToast'
 import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
+import { dismissToasts } from '../../../test/ui/dismissToasts'
 import { HUNG } from '../../../test/ui/fakeService'
 import { fakeSidecar, refusal } from '../../../test/ui/fakeSidecar'
 import HomePage from './HomePage.vue'
@@ -41,8 +42,7 @@ beforeEach(async () => {
 afterEach(() => {
   notifyServerStateEvent('session-reset')
   resetRunStore()
-  for (const { id } of useToastState().toasts.value) useToastState().dismiss(id)
-  vi.restoreAllMocks()
+  dismissToasts()
   vi.useRealTimers()
 })
 

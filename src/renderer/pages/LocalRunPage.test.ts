@@ -4,6 +4,7 @@ import { createMemoryHistory, createRouter } from 'vue-router'
 import { initAuth } from '@/auth'
 import { resetRunStore, useRunStore } from '@/stores/run'
 import { useToastState } from '@shared/composables/useToast'
+import { dismissToasts } from '../../../test/ui/dismissToasts'
 import { json } from '../../../test/ui/fakeService'
 import { fakeSidecar, refusal } from '../../../test/ui/fakeSidecar'
 import LocalRunPage from './LocalRunPage.vue'
@@ -45,7 +46,7 @@ beforeEach(async () => {
 })
 afterEach(() => {
   resetRunStore()
-  for (const { id } of useToastState().toasts.value) useToastState().dismiss(id)
+  dismissToasts()
   vi.useRealTimers()
 })
 

@@ -5,6 +5,8 @@ import { getAuthHeader, initAuth } from '@/auth'
 import { resetRunStore, useRunStore } from '@/stores/run'
 import { useToastState } from '@shared/composables/useToast'
 import { installEnglishInterface, setInterfaceLanguage } from '@shared/i18n'
+import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
+import { dismissToasts } from '../../../test/ui/dismissToasts'
 import { HUNG } from '../../../test/ui/fakeService'
 import { fakeSidecar, jwtOf, refusal } from '../../../test/ui/fakeSidecar'
 import type { DeviceLoginEvent } from '../../bridge/channels'
@@ -38,8 +40,9 @@ beforeEach(async () => {
   await initAuth()
 })
 afterEach(() => {
+  notifyServerStateEvent('session-reset')
   resetRunStore()
-  for (const { id } of useToastState().toasts.value) useToastState().dismiss(id)
+  dismissToasts()
   vi.useRealTimers()
 })
 

@@ -19,7 +19,6 @@ const refused = () => json({ detail: 'down' }, 500)
 beforeEach(() => {
   vi.useFakeTimers()
   version = 1
-  reportError.mockClear()
   answers = {}
   calls = fakeService(({ method, path }) => answers[`${method} ${path}`]?.() ?? { ok: true })
   scope = effectScope()

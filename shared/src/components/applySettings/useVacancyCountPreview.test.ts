@@ -32,8 +32,8 @@ let preview: ReturnType<typeof start>
 beforeEach(() => {
   vi.useFakeTimers()
   answers = []
-  fetcher.mockClear()
   query.value = ''
+  Object.assign(filters, freshFilters())
   enabled.value = true
   preview = start()
 })

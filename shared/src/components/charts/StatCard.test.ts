@@ -5,7 +5,6 @@ import StatCard from './StatCard.vue'
 beforeEach(() => vi.useFakeTimers())
 afterEach(() => {
   vi.useRealTimers()
-  vi.restoreAllMocks()
 })
 
 const place = (value: string | number, title = 'Медиана') => {

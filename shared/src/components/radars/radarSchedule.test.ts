@@ -1,7 +1,5 @@
-import { afterEach, expect, it, vi } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { parseWeekdays, toLocal, toUtc, weekdaysLabel } from './radarSchedule'
-
-afterEach(() => vi.restoreAllMocks())
 
 it.each([
   ['UTC+3, the same day', -180, '10:00', [0, 1, 2, 3, 4], '7:0', '0,1,2,3,4'],

@@ -28,7 +28,6 @@ beforeEach(() => {
 })
 afterEach(() => {
   vi.useRealTimers()
-  vi.clearAllMocks()
 })
 
 const sent = (path: string) => calls.filter((call) => call.path === `/api/apply/${path}`).length

@@ -1,8 +1,11 @@
-import { expect, it } from 'vitest'
+import { afterEach, expect, it } from 'vitest'
 import { effectScope } from 'vue'
 import { useToastState } from '@shared/composables/useToast'
+import { dismissToasts } from '../../../../test/ui/dismissToasts'
 import { fakeService, json } from '../../../../test/ui/fakeService'
 import { useFilterSubscriptions } from './useFilterSubscriptions'
+
+afterEach(dismissToasts)
 
 it.each([
   ['carries out', true],

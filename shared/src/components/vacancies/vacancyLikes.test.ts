@@ -1,10 +1,13 @@
-import { expect, it } from 'vitest'
+import { afterEach, expect, it } from 'vitest'
 import { useToastState } from '@shared/composables/useToast'
 import { feedLikes } from '@shared/lib/feedLikes'
+import { dismissToasts } from '../../../../test/ui/dismissToasts'
 import { fakeService } from '../../../../test/ui/fakeService'
 import { removeLike, toggleLike } from './vacancyLikes'
 
 const VACANCY = { id: 5, title: 'Аналитик' } as Parameters<typeof toggleLike>[0]
+
+afterEach(dismissToasts)
 
 it.each([
   ['carries out', true],
