@@ -41,17 +41,18 @@ const radar = async (id: unknown) => {
   const { radars } = (await service.call('GET /api/radars')).body as { radars: { id: unknown }[] }
   return radars.find((each) => each.id === id)
 }
-/** Sets the service's clock to so many minutes after the next midnight (UTC). */
-async function atMinute(minutes: number) {
-  const midnight = new Date().setUTCHours(24, 0, 0, 0)
-  await service.control('/set', { clockOffsetMs: midnight + minutes * 60_000 - Date.now() })
-}
+/** The next full hour. The sign-in of the tests is valid for a day, so the radars must not run much later. */
+const HOUR = new Date(new Date().setUTCMinutes(60, 0, 0))
+/** Sets the service's clock to so many minutes after that hour. */
+const atMinute = (minutes: number) =>
+  service.control('/set', { clockOffsetMs: HOUR.getTime() + minutes * 60_000 - Date.now() })
 
 it('runs radars at their minute: one applies, the next waits for it, a selection finds vacancies', async () => {
   service = await startTestService('empty')
-  const { id: first } = await add({ run_minute: 20 })
-  const { id: second } = await add({ query: 'кассир', run_minute: 20 })
-  const { id: found } = await add({ mode: 'notify', run_minute: 30 })
+  const run_hour = HOUR.getUTCHours()
+  const { id: first } = await add({ run_hour, run_minute: 20 })
+  const { id: second } = await add({ query: 'кассир', run_hour, run_minute: 20 })
+  const { id: found } = await add({ mode: 'notify', run_hour, run_minute: 30 })
   const run = async () => (await service.call('GET /api/apply/status')).body
 
   await atMinute(19)
