@@ -280,6 +280,25 @@ it('saves what was changed, and nothing for a look', async () => {
   })
 })
 
+it('goes on with the first page of what fits changed filters, after the cards that are there', async () => {
+  const pages: (string | null)[] = []
+  const feed = await open({
+    'GET /vacancies': ({ path }) => {
+      const page = new URLSearchParams(path.split('?')[1]).get('page')
+      pages.push(page)
+      return { items: pages.length > 1 ? cards(9, 1) : cards(1, 2, 3, 4), has_more: false }
+    },
+  })
+  await feed.search()
+  await feed.click('Настройки')
+  document.querySelector<HTMLInputElement>('[role=dialog] input[type=checkbox]')?.click()
+  await flushPromises()
+  await feed.click('Сохранить настройки')
+  expect(feed.card()).toBe('Вакансия 1')
+  for (let count = 0; count < 4; count++) await feed.decide('Пропустить')
+  expect([feed.card(), pages]).toEqual(['Вакансия 9', ['0', '0']])
+})
+
 it('stays open when the server refuses, and closes with what the server holds', async () => {
   let held = settings(1)
   const sheet = await openSheet({

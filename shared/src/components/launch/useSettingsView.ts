@@ -3,6 +3,7 @@ import { type LocationQuery, useRoute, useRouter } from 'vue-router'
 import { api } from '@shared/api'
 import type { ApplySettingTarget } from '@shared/components/applySettings/applySettingsSummary'
 import { useIsDesktop } from '@shared/composables/useIsDesktop'
+import { useKeptView } from '@shared/composables/useKeptView'
 import { leaveWithoutQuestion } from '@shared/lib/leaveQuestion'
 import type { LaunchState } from './launchState'
 import type { LaunchSettings } from './useLaunchSettings'
@@ -24,7 +25,7 @@ export function useSettingsView(page: LaunchState, settings: LaunchSettings, isL
   const route = useRoute()
   const router = useRouter()
   const isWide = useIsDesktop()
-  const tab = ref<'launch' | 'settings'>('launch')
+  const { tab } = useKeptView('launch-view', { tab: ref<'launch' | 'settings'>('launch') })
   const sheetOpen = ref(false)
   const isOpen = computed(() => (isWide.value ? tab.value === 'settings' : sheetOpen.value))
 

@@ -24,7 +24,8 @@ export function useSettingsSheet(settings: SwipeSettings, search: SwipeSearch) {
     const { dirty } = settings
     if (!(await settings.saveFilters())) return
     close()
-    if (!relaxFromEmpty || !dirty || !search.submittedQuery) return
+    if (!dirty || !search.submittedQuery) return
+    if (!relaxFromEmpty) return search.takeNewFilters()
     relaxFromEmpty = false
     search.searchQuery = search.submittedQuery
     await search.search()

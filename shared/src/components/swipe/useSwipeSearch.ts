@@ -32,6 +32,8 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
   /** The last page that was taken in; -1 before the first. */
   let page = -1
   let nextPage = 1
+  /** The filters have changed: what they find begins with the first page again. */
+  let isOutdated = false
   let emptyAutoPages = 0
 
   const isCurrentSearch = (generation: number, query: string) =>
@@ -46,6 +48,7 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
     searchError.value = ''
     submittedQuery.value = query
     page = -1
+    isOutdated = false
     paginationState.value = 'idle'
     seenVacancyIds.clear()
     hadCards.value = false
@@ -72,7 +75,8 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
     const generation = searchGeneration.value
     const query = submittedQuery.value
     const committedPage = page
-    const requestedPage = nextPage
+    const requestedPage = isOutdated ? 0 : nextPage
+    isOutdated = false
     const isCurrent = () => isCurrentSearch(generation, query) && page === committedPage
     paginationState.value = 'loading'
     try {
@@ -91,7 +95,8 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
     page = requestedPage
     items.value = [...items.value, ...fresh]
     if (fresh.length > 0) hadCards.value = true
-    settlePage(applyFeedCursor(answer, received.length, requestedPage), fresh.length)
+    const hasMore = applyFeedCursor(answer, received.length, requestedPage)
+    settlePage(hasMore || isOutdated, fresh.length)
   }
 
   /** Returns whether there are more pages. */
@@ -131,10 +136,22 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
     void loadMore()
   }
 
+  function refill(): void {
+    if (items.value.length <= REFILL_AT) void loadMore()
+  }
+
   /** Removes a card that was decided on, and asks for more cards in time. */
   function drop(id: VacancyId): void {
     items.value = items.value.filter((card) => card.id !== id)
-    if (items.value.length <= REFILL_AT) void loadMore()
+    refill()
+  }
+
+  /** For changed filters: the cards stay, and the next ones are those that fit now. */
+  function takeNewFilters(): void {
+    isOutdated = true
+    emptyAutoPages = 0
+    if (paginationState.value !== 'loading') paginationState.value = 'idle'
+    refill()
   }
 
   return reactive({
@@ -160,6 +177,7 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
     loadMore,
     searchFurther,
     drop,
+    takeNewFilters,
   })
 }
 
