@@ -23,7 +23,7 @@ export function readQuery(query: string): (finds: Finds) => boolean {
       let found = one()
       while (!['OR', ',', ')'].includes(next())) {
         if (next() === 'AND') at++
-        found = one() && found
+        else found = one() && found
       }
       return found
     }
@@ -31,7 +31,11 @@ export function readQuery(query: string): (finds: Finds) => boolean {
     function one(): boolean {
       const token = next()
       if (token === ')') return false
-      if (token.startsWith('"')) return finds(tokens[at++]?.replaceAll('"', '').trim() ?? '', true)
+      if (token.startsWith('"')) {
+        at++
+        const phrase = token.replaceAll('"', '').trim()
+        return phrase !== '' && finds(phrase, true)
+      }
       if (token === 'NOT') {
         at++
         return !one()
