@@ -7,6 +7,7 @@ import { useUnsavedChangesGuard } from '@shared/composables/useUnsavedChangesGua
 import { t } from '@shared/i18n'
 import { employerContact } from '@shared/lib/employerContact'
 import { failureText } from '@shared/lib/failureText'
+import { letterMode } from '@shared/lib/letterMode'
 import { settingsQuery } from '@shared/lib/serverQueries'
 import { notifyServerStateEvent, onServerStateEvent } from '@shared/lib/serverStateBus'
 import { extractSaveError } from '@shared/lib/settingsSave'
@@ -146,6 +147,8 @@ export function useLetterWishes() {
     savedPrompt,
     contact: computed(() => employerContact(promptValue.value, stored.data?.profile_contact)),
     hasChanges,
+    /** Who writes the letters: the wishes are for those of the AI. */
+    mode: computed(() => stored.data && letterMode(stored.data)),
     /** False until the settings have been read for the first time. */
     ready: computed(() => stored.data !== null),
     loadError: computed(() => stored.error),
