@@ -20,7 +20,6 @@ export const QUIET_ACCOUNT: HhAccountSeed = {
 /** The same account after some weeks. */
 export const MAIN_ACCOUNT: HhAccountSeed = {
   ...QUIET_ACCOUNT,
-  used: 34,
   resumeEdits: RESUME_EDITS,
   skillTests: { 'SQL:basic:theory': 'passed', 'SQL:middle:practice': 'failed' },
   letterWishes:

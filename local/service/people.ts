@@ -1,7 +1,7 @@
 import { HhAccounts, type HhAccountSeed } from './accounts/HhAccounts'
 import type { Application, StoredApplication } from './applications/Application'
 import { type Contact, sampleContacts } from './applications/contacts'
-import { sampleApplications } from './applications/sampleApplications'
+import { sampleApplications, sentToday } from './applications/sampleApplications'
 import type { Clock } from './clock'
 import type { HhLogin } from './hhLogin/HhLogin'
 import { type Radar, type RadarSeed, seededRadars } from './radars/radar'
@@ -36,7 +36,7 @@ interface Profile {
   reviews: SavedReview[]
   /** Raising the resume in HH's search: whether it is automatic, at which UTC hours, and the time of the last one. */
   boost: { enabled: boolean; hours: number[] | null; lastAt: number | null }
-  /** Today's applications that belong to no HH account of the service, by job board. */
+  /** Today's applications that belong to no HH account of the service, by job board. They are in `applications`, too. */
   usedElsewhere: Record<Application['platform'], number>
 }
 
@@ -79,6 +79,13 @@ export type PersonSeed = Partial<Profile> & {
 }
 
 const FIRST_ID = 1042
+const DAY_MS = 24 * 60 * 60 * 1000
+
+const sentSince = (time: number, account: number, applications: readonly StoredApplication[]) =>
+  applications.filter(
+    ({ accountId, status, applied_at: at }) =>
+      accountId === account && status === 'applied' && Date.parse(at) >= time,
+  ).length
 
 function createPerson(
   { settings, hhAccounts, applications = 0, radars, run, ...profile }: PersonSeed,
@@ -92,6 +99,15 @@ function createPerson(
     accountId: accounts.active?.id ?? null,
     radars: allRadars.filter(({ mode }) => mode === 'apply'),
   })
+  const { linkedin, avito } = profile.usedElsewhere ?? { linkedin: 0, avito: 0 }
+  sample.push(
+    ...sentToday('linkedin', linkedin, { now: clock.now(), firstId: applications + 1 }),
+    ...sentToday('avito', avito, { now: clock.now(), firstId: applications + linkedin + 1 }),
+  )
+  const lastRun = run && accounts.active ? new ServerRun(clock, accounts.active, sample, run) : null
+  sample.sort((one, other) => Date.parse(other.applied_at) - Date.parse(one.applied_at))
+  for (const [index, account] of accounts.all.entries())
+    account.used = hhAccounts?.[index]?.used ?? sentSince(clock.now() - DAY_MS, account.id, sample)
   return {
     id,
     username: null,
@@ -118,7 +134,7 @@ function createPerson(
     radars: allRadars,
     feed: structuredClone(FRESH_FEED),
     swipe: structuredClone(FRESH_SWIPE),
-    run: run && accounts.active ? new ServerRun(clock, accounts.active, sample, run) : null,
+    run: lastRun,
     earlierReport: null,
     builderRuns: [],
     skillTest: null,

@@ -1,11 +1,13 @@
 import { expect, it } from 'vitest'
+import { until } from '../../scripts/lib/app.mjs'
 import { callService, openApp } from './harness/openApp'
 
 it('a day’s application brings the next achievement nearer', async () => {
   const app = await openApp({ route: '/achievements', env: { ZELVORA_SIDECAR_SPEED: '0' } })
   const { page } = app
   const row = page.getByRole('listitem').filter({ hasText: 'Две тысячи' })
-  const count = async () => Number.parseInt(await row.getByText(/^\d+\/2000$/).innerText())
+  const count = async () =>
+    Number.parseInt((await row.getByText(/^[\d\s]+\/2\s000$/).innerText()).replace(/\s/g, ''))
   const before = await count()
   await callService(app, '/agent/applications', {
     platform: 'linkedin',
@@ -16,7 +18,7 @@ it('a day’s application brings the next achievement nearer', async () => {
   })
   await page.getByRole('link', { name: 'Профиль', exact: true }).click()
   await page.getByRole('link', { name: 'Достижения', exact: true }).click()
-  await row.getByText(`${before + 1}/2000`).waitFor()
+  await until(async () => (await count()) === before + 1, 'the new application')
   expect(await page.getByLabel('4 из 7 дней').locator('.is-on').count()).toBe(4)
 })
 

@@ -25,10 +25,17 @@ export interface Application {
   questionnaire_answers: { question: string; answer: string }[]
 }
 
+/** An answer of the employer, as it was found on the job board or entered by the user. */
+interface Answer {
+  outcome: Outcome | null
+  outcome_at: string | null
+  movedByUser?: boolean
+}
+
 /** With what only the service knows. */
-export interface StoredApplication extends Application {
+export interface StoredApplication extends Application, Answer {
   /** The HH account; null for the other job boards. */
   accountId: number | null
-  /** The user has set the outcome, not the service. */
-  movedByUser?: boolean
+  /** Its answers before the present one, the oldest first. */
+  earlier?: Answer[]
 }

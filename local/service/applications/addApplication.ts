@@ -20,6 +20,6 @@ export function addApplication(
     radar_name: '',
     questionnaire_answers: [],
     ...application,
-    id: (applications[0]?.id ?? 0) + 1,
+    id: Math.max(0, ...applications.map(({ id }) => id)) + 1,
   })
 }

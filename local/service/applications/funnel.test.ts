@@ -63,3 +63,17 @@ it('shows the same numbers in the funnel and on the dashboard, and refuses an un
     (await service.call(`PATCH /api/applications/${card?.id}/outcome`, { outcome: 'sent' })).status,
   ).toBe(422)
 })
+
+it('the report of the day keeps an invitation whose card the user has moved on', async () => {
+  service = await startTestService()
+  const id = (await pageOf('stage=sent&platform=hh')).items[0]?.id
+  const day = new Date(Date.now() + 3 * 60 * 60 * 1000).toISOString().slice(0, 10)
+  const summary = async () => {
+    const { body } = await service.call(`GET /api/robot-reply/report?day=${day}&offset=0&limit=50`)
+    return (body as unknown as { summary: { invited: number; interview: number } }).summary
+  }
+  const before = await summary()
+  await service.call('POST /api/agent/outcomes', { outcomes: [{ id, outcome: 'invited' }] })
+  await service.call(`PATCH /api/applications/${id}/outcome`, { outcome: 'interview' })
+  expect(await summary()).toMatchObject({ invited: before.invited + 1, interview: before.interview + 1 })
+})

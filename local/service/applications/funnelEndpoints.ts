@@ -3,7 +3,7 @@ import type { Clock } from '../clock'
 import { type Endpoint, endpoint, refuse } from '../http/endpoint'
 import type { Person } from '../people'
 import { countStages, shownApplications, type Stage } from './activityOf'
-import type { Application, Outcome } from './Application'
+import type { Application, Outcome, StoredApplication } from './Application'
 
 const STAGES = ['sent', 'viewed', 'invited', 'interview', 'offer', 'declined'] as const
 const OUTCOMES = ['viewed', 'invited', 'interview', 'offer', 'declined'] as const
@@ -59,9 +59,17 @@ function syncOf({ hhAccounts: { active } }: Person, clock: Clock) {
   return { session_valid: active.valid, last_attempt_at: last, last_success_at: last }
 }
 
-function move(application: Application, outcome: Outcome | null, clock: Clock): void {
+function move(
+  application: StoredApplication,
+  outcome: Outcome | null,
+  { byUser, clock }: { byUser: boolean; clock: Clock },
+): void {
+  const { outcome: before, outcome_at, movedByUser } = application
+  if (before)
+    application.earlier = [...(application.earlier ?? []), { outcome: before, outcome_at, movedByUser }]
   application.outcome = outcome
   application.outcome_at = new Date(clock.now()).toISOString()
+  application.movedByUser = byUser
 }
 
 /** Whether a job board's answer is news: it never takes back what the user or the service already knows. */
@@ -142,8 +150,7 @@ export function funnelEndpoints(clock: Clock): Endpoint[] {
       answer: ({ params, body }, { applications }) => {
         const application = applications.find(({ id }) => id === Number(params.id))
         if (!application) throw refuse(404, 'application_not_found', 'Этого отклика больше нет.')
-        move(application, body.outcome, clock)
-        application.movedByUser = true
+        move(application, body.outcome, { byUser: true, clock })
         return { ok: true }
       },
     }),
@@ -174,8 +181,7 @@ export function funnelEndpoints(clock: Clock): Endpoint[] {
           const application = applications.find((known) => known.id === id)
           const known = OUTCOMES.find((value) => value === outcome)
           if (!application || !known || !isNews(application, known)) continue
-          move(application, known, clock)
-          application.movedByUser = false
+          move(application, known, { byUser: false, clock })
           applied++
         }
         return { ok: true, applied }

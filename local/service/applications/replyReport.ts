@@ -2,7 +2,7 @@ import { oneOf, optional, text } from '../../shared/fields'
 import type { Clock } from '../clock'
 import { type Endpoint, endpoint } from '../http/endpoint'
 import type { Person } from '../people'
-import type { StoredApplication } from './Application'
+import type { Outcome, StoredApplication } from './Application'
 import { CHATS } from './sampleChats'
 
 const MINUTE_MS = 60_000
@@ -17,46 +17,38 @@ const digits = text({ pattern: /^\d+$/ })
 const moscowDay = (time: number) => new Date(time + MOSCOW_OFFSET_MS).toISOString().slice(0, 10)
 
 /** The AI answers those who ask: all who are interested, and most of the others. */
-const hasChat = ({ id, outcome }: StoredApplication) =>
-  outcome === 'viewed' ? id % 3 > 0 : outcome !== null && outcome !== 'declined'
+const hasChat = (id: number, outcome: Outcome) => (outcome === 'viewed' ? id % 3 > 0 : outcome !== 'declined')
 
 function eventsOf(application: StoredApplication, person: Person, historySince: number) {
-  const { id, outcome, outcome_at, vacancy_title, employer, vacancy_url, accountId } = application
-  if (!outcome_at) return []
-  const at = Date.parse(outcome_at)
+  const { id, earlier = [], vacancy_title, employer, vacancy_url, accountId } = application
   const account = person.hhAccounts.byId(accountId ?? 0)
   const common = { vacancy_title, employer, account_label: account?.label ?? '', accountId }
-  const status = STATUSES.find((known) => known === outcome)
+  const answers = [...earlier, application].flatMap(({ outcome, outcome_at, movedByUser }) =>
+    outcome && outcome_at ? [{ outcome, at: Date.parse(outcome_at), movedByUser }] : [],
+  )
+  const statuses = answers.flatMap(({ outcome, at, movedByUser }, index) => {
+    const kind = STATUSES.find((known) => known === outcome)
+    if (!kind) return []
+    const source = movedByUser ? 'manual' : 'platform'
+    const is_snapshot = at < historySince
+    return [{ ...common, id: `status-${id}-${index}`, kind, at, source, is_snapshot, url: vacancy_url }]
+  })
+  // The employer's first answer begins the chat.
+  const [first] = answers
+  if (application.platform !== 'hh' || !first || first.movedByUser || !hasChat(id, first.outcome))
+    return statuses
   const chat = CHATS[id % CHATS.length]
-  return [
-    ...(status
-      ? [
-          {
-            ...common,
-            id: `status-${id}`,
-            kind: status,
-            at,
-            source: application.movedByUser ? 'manual' : 'platform',
-            is_snapshot: at < historySince,
-            url: vacancy_url,
-          },
-        ]
-      : []),
-    ...(hasChat(application) && application.platform === 'hh'
-      ? [
-          {
-            ...common,
-            id: `reply-${id}`,
-            kind: 'reply' as const,
-            at: at + 7 * MINUTE_MS,
-            is_snapshot: false,
-            question_text: chat?.question,
-            answer_text: chat?.answer,
-            url: `https://hh.ru/applicant/negotiations?vacancyId=${application.vacancy_id}`,
-          },
-        ]
-      : []),
-  ]
+  const reply = {
+    ...common,
+    id: `reply-${id}`,
+    kind: 'reply' as const,
+    at: first.at + 7 * MINUTE_MS,
+    is_snapshot: false,
+    question_text: chat?.question,
+    answer_text: chat?.answer,
+    url: `https://hh.ru/applicant/negotiations?vacancyId=${application.vacancy_id}`,
+  }
+  return [...statuses, reply]
 }
 
 type Event = ReturnType<typeof eventsOf>[number]

@@ -128,3 +128,24 @@ export function sampleApplications(
   }
   return applications
 }
+
+/** Returns `count` applications that were sent today on a job board other than HH, the newest first. */
+export function sentToday(
+  platform: 'linkedin' | 'avito',
+  count: number,
+  { now, firstId }: { now: number; firstId: number },
+): StoredApplication[] {
+  const dice = createDice(firstId + count)
+  const midnight = Math.floor(now / DAY_MS) * DAY_MS
+  const applications: StoredApplication[] = []
+  let time = now - 70 * MINUTE_MS
+  while (applications.length < count) {
+    const id = firstId + count - 1 - applications.length
+    const at = Math.max(midnight, time)
+    const application = createApplication(id, { platform, radar: null }, at, now, dice)
+    if (application.status !== 'applied') continue
+    applications.push({ ...application, accountId: null })
+    time -= pauseBefore(application, dice)
+  }
+  return applications
+}

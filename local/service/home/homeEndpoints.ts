@@ -55,6 +55,12 @@ function dashboard(person: Person, clock: Clock) {
   }
 }
 
+const sentOnLinkedInThisWeek = ({ applications }: Person, clock: Clock) =>
+  applications.filter(
+    ({ platform: board, status, applied_at: at }) =>
+      board === 'linkedin' && status === 'applied' && Date.parse(at) > clock.now() - 7 * DAY_MS,
+  ).length
+
 /** Figures, and limits for the home page, the launch page and the filter panels. */
 export function homeEndpoints(clock: Clock): Endpoint[] {
   return [
@@ -83,7 +89,7 @@ export function homeEndpoints(clock: Clock): Endpoint[] {
           },
         },
         linkedin_governor: person.usedElsewhere.linkedin
-          ? { daily_limit: 10, week: 12, weekly_limit: 50 }
+          ? { daily_limit: 10, week: sentOnLinkedInThisWeek(person, clock), weekly_limit: 50 }
           : null,
       }),
     }),

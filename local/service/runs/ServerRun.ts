@@ -25,7 +25,7 @@ export interface RunSeed {
   captcha?: boolean
   /** How many vacancies are already processed when the service starts. */
   processed?: number
-  /** It ended this long before the service starts. The user's applications already contain it. */
+  /** It ended this long before the service starts. */
   endedMinutesAgo?: number
 }
 
@@ -73,7 +73,7 @@ export class ServerRun {
     const allowed = vacanciesWithinBudget(account.used, seed.target, this.#strict)
     this.#plan = allowed < planned ? { ending: SPENT, processed: allowed } : { ending, processed: planned }
     if (seed.endedMinutesAgo !== undefined)
-      this.#ended = { ...this.#plan, at: clock.now() - seed.endedMinutesAgo * 60_000 }
+      this.#end(this.#plan.ending, clock.now() - seed.endedMinutesAgo * 60_000, this.#plan.processed)
   }
 
   get alive(): boolean {
