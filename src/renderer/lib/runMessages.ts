@@ -131,6 +131,9 @@ export const RUN_START_ERROR_RU: Readonly<Partial<Record<string, string>>> = {
   get no_linkedin_session() {
     return t('Сначала войди в LinkedIn на главном экране.')
   },
+  get platform_paused() {
+    return runStartError('linkedin', 'platform_paused')
+  },
   get no_avito_session() {
     return t('Сначала войди в Avito на главном экране.')
   },
