@@ -22,7 +22,7 @@ const HH_RESUME = `Анна Соколова
 export function profileTools(routes: Router, sidecar: Sidecar, onFree: () => void): void {
   let lastTool: Promise<unknown> = Promise.resolve()
 
-  /** Waits for other tools. A run can take hours, so it is no use waiting for it. */
+  /** Waits for other tools. A run on the same board can take hours, so it is no use waiting for it. */
   function withBrowser<T extends object>(board: Board, work: () => T) {
     const answer = lastTool.then(() => use(board, work))
     lastTool = answer.catch(() => {})
@@ -33,7 +33,7 @@ export function profileTools(routes: Router, sidecar: Sidecar, onFree: () => voi
     board: Board,
     work: () => T,
   ): Promise<T | { ok: false; error: string }> {
-    if (sidecar.isBrowserBusy) throw refuse(409, 'run_active')
+    if (sidecar.isBusyOn(board)) throw refuse(409, 'run_active')
     if (!sidecar.user.sessions.includes(board)) return { ok: false, error: `no_${board}_session` }
     sidecar.browserUse = 'tool'
     try {
