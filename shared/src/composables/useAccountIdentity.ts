@@ -1,6 +1,7 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
 import type { LocationQuery } from 'vue-router'
 import { type AccountIdentity, api, type LinkedProvider, type SignInProvider } from '@shared/api'
+import { useReconnect } from '@shared/composables/useReconnect'
 import { t } from '@shared/i18n'
 import { refreshApplyStatusNow } from '@shared/lib/applyStatusStore'
 import { failureText } from '@shared/lib/failureText'
@@ -73,6 +74,12 @@ export function useAccountIdentity({ onOwnerChanged }: Options = {}) {
     if (me) account.value = me
     else error.value = () => t('Не удалось загрузить данные профиля. Проверь соединение и обнови страницу.')
   }
+
+  useReconnect(() => {
+    if (identityKnown.value || !error.value) return
+    error.value = null
+    void load()
+  })
 
   function takeLinked(answer: { linked?: LinkedProvider[] } | null): void {
     if (answer) linkedProviders.value = answer.linked ?? []

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { type LoadOptions, useLoad } from './useLoad'
@@ -63,6 +63,25 @@ it('tells of a failed load, and of a failed refresh only when nothing is shown',
   asked.at(-1)?.resolve(['b'])
   await refresh
   expect(shown()).toEqual([['b'], false, ''])
+})
+
+it('loads again when the connection is back and nothing is shown', async () => {
+  const { list, asked, shown, scope } = setUp()
+  const reconnect = async () => {
+    for (const event of ['offline', 'online']) {
+      window.dispatchEvent(new Event(event))
+      await Promise.resolve()
+    }
+  }
+  void list.load()
+  asked[0]?.reject(new Error('broken'))
+  await vi.waitFor(() => expect(shown()).toEqual([null, false, 'broken']))
+  await reconnect()
+  asked[1]?.resolve(['new'])
+  await vi.waitFor(() => expect(shown()).toEqual([['new'], false, '']))
+  await reconnect()
+  expect(asked).toHaveLength(2)
+  scope.stop()
 })
 
 it('asks again when the data was changed here meanwhile', async () => {

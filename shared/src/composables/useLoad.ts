@@ -1,6 +1,7 @@
 import { computed, getCurrentScope, onScopeDispose, reactive, ref, type ShallowRef, shallowRef } from 'vue'
 import { onServerStateEvent } from '@shared/lib/serverStateBus'
 import { useLatest } from './useLatest'
+import { useReconnect } from './useReconnect'
 
 export interface LoadOptions<T = never> {
   /** Called with each answer just before it shows, for example to fill a form that the user then edits. */
@@ -34,7 +35,8 @@ interface Load<T> {
 }
 
 /**
- * Loads what a page shows. Only the latest request counts, and nothing changes after the component is gone.
+ * Loads what a page shows. Only the latest request counts, and nothing changes after the component is gone. If there is
+ * nothing to show because of a failure, it loads again when the connection is back.
  *
  *   const radars = useLoad(
  *     () => api.getRadars(),
@@ -100,6 +102,9 @@ export function useLoad<T>(
     loading.value = !onDemand
   }
 
+  useReconnect(() => {
+    if (failure.value && data.value === null) void refresh()
+  })
   const stopListening = onServerStateEvent((event) => {
     if (event === 'session-reset') reset()
     if (event === 'hh-session-switched' && perHhAccount) {

@@ -1,5 +1,6 @@
 import { computed, onMounted, onScopeDispose, reactive, readonly, ref, shallowRef, watch } from 'vue'
 import { api } from '@shared/api'
+import { useReconnect } from '@shared/composables/useReconnect'
 import { t } from '@shared/i18n'
 import {
   applyChecklistActions,
@@ -143,6 +144,9 @@ export function useResumeChecklist() {
 
   watch(sessionEpoch, forgetOwner, { flush: 'sync' })
   onMounted(sync)
+  useReconnect(() => {
+    if (syncError.value) void sync()
+  })
   onScopeDispose(stop)
 
   return reactive({

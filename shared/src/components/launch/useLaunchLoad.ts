@@ -1,6 +1,7 @@
-import { onMounted, onScopeDispose, reactive, readonly, ref, watch } from 'vue'
+import { onMounted, reactive, readonly, ref, watch } from 'vue'
 import type { DashboardSummary } from '@shared/api'
 import { useLatest } from '@shared/composables/useLatest'
+import { useReconnect } from '@shared/composables/useReconnect'
 import { useRefetchOnReturn } from '@shared/composables/useRefetchOnReturn'
 import { t } from '@shared/i18n'
 import { isTaskAlive } from '@shared/lib/applyState'
@@ -144,14 +145,10 @@ export function useLaunchLoad(page: LaunchState, { account, settings, resumes }:
     return false
   }
 
-  const onOnline = () => {
+  onMounted(loadAll)
+  useReconnect(() => {
     if (failed.value) void retry()
-  }
-  onMounted(() => {
-    void loadAll()
-    window.addEventListener('online', onOnline)
   })
-  onScopeDispose(() => window.removeEventListener('online', onOnline))
   useRefetchOnReturn(refresh)
 
   // A spent budget frees its first place at a known time, but only the server can say how many.

@@ -2,6 +2,7 @@ import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
 import { api, ApiError, type ResumeBoostStatus } from '@shared/api'
 import { useFlash } from '@shared/composables/useFlash'
 import { useLatest } from '@shared/composables/useLatest'
+import { useReconnect } from '@shared/composables/useReconnect'
 import { t } from '@shared/i18n'
 import { normalizeErrorCode } from '@shared/lib/errorDetail'
 import { boostUiState } from '@shared/lib/resumeBoost'
@@ -73,6 +74,9 @@ export function useResumeBoost() {
   }
 
   void load()
+  useReconnect(() => {
+    if (loadFailed.value) void load()
+  })
   const clock = setInterval(() => (now.value = Date.now()), CLOCK_MS)
   const unsubscribe = onServerStateEvent((event) => {
     if (event !== 'hh-session-switched') return

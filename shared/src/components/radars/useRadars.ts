@@ -1,4 +1,4 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, reactive, ref, watch } from 'vue'
 import { api, type Radar } from '@shared/api'
 import { useLoad } from '@shared/composables/useLoad'
 import { t } from '@shared/i18n'
@@ -21,6 +21,15 @@ export function useRadars() {
   const radars = computed(() => list.data?.radars ?? [])
   const find = (id: number) => radars.value.find((radar) => radar.id === id)
   const isOn = (radar: Radar) => switching.get(radar.id) ?? Boolean(radar.is_active)
+
+  // The message of a failed load goes with the next one.
+  watch(
+    () => list.error,
+    (now, before) => {
+      if (now || error.value === before) error.value = now
+    },
+    { flush: 'sync' },
+  )
 
   async function load(): Promise<void> {
     error.value = ''

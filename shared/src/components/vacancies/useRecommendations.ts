@@ -2,6 +2,7 @@ import { computed, onScopeDispose, reactive, ref, shallowReactive, shallowRef } 
 import { api, ApiError, type Recommendations, type ResumeContext, type VacancyId } from '@shared/api'
 import { useKeptView } from '@shared/composables/useKeptView'
 import { useLatest } from '@shared/composables/useLatest'
+import { useReconnect } from '@shared/composables/useReconnect'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { accepted } from '@shared/lib/accepted'
@@ -84,6 +85,10 @@ export function useRecommendations() {
       if (isCurrent()) loading.value = false
     }
   }
+
+  useReconnect(() => {
+    if (failure.value && items.value.length === 0) void load()
+  })
 
   /** For the page that opens. "Back" has brought the list with it, so nobody waits for the AI again. */
   async function start(): Promise<void> {

@@ -8,6 +8,7 @@ import type { DashboardSummary, LimitsSummary } from '@shared/api'
 import { useLatest } from '@shared/composables/useLatest'
 import { useLoad } from '@shared/composables/useLoad'
 import { useMinuteClock } from '@shared/composables/useMinuteClock'
+import { useReconnect } from '@shared/composables/useReconnect'
 import { useRefetchOnReturn } from '@shared/composables/useRefetchOnReturn'
 
 const SERVICE_TIMEOUT_MS = 10_000
@@ -77,6 +78,7 @@ export function useHomeStatus() {
   watch(useTaskCounts().active, (running, before) => {
     if (running < before) void loadNumbers()
   })
+  useReconnect(loadNumbers)
   // The user may have added a resume on the website.
   const onFocus = () => {
     if (session.value?.has_resume === false) void loadNumbers()

@@ -1,4 +1,4 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, reactive, ref, watch } from 'vue'
 import { api, type HhSession } from '@shared/api'
 import { useLoad } from '@shared/composables/useLoad'
 import { failureText } from '@shared/lib/failureText'
@@ -43,10 +43,18 @@ export function useHhAccounts() {
   /** The ids of the accounts whose new names are being saved. */
   const renaming = reactive(new Set<number>())
 
+  // The message of a failed load goes with the next one.
+  watch(
+    () => list.error,
+    (now, before) => {
+      if (now || error.value === before) error.value = now
+    },
+    { flush: 'sync' },
+  )
+
   async function load(): Promise<void> {
     error.value = ''
     await list.load()
-    error.value ||= list.error
   }
 
   /** Loads in the background: the page keeps what it shows, also when that fails. */
