@@ -149,3 +149,16 @@ it('shows no task as running once the engine has been away for some seconds', as
   expect(text('.state')).toEqual(['Выполняется 0%'])
   vi.useRealTimers()
 })
+
+it('leads to a run without a task', async () => {
+  const { router, close } = await open()
+  sidecar.emit({ type: 'progress', message: 'Реши капчу' })
+  await flushPromises()
+  expect(dialog('Все задачи').textContent).toContain('1 задача требует действия')
+  expect(dialog('Все задачи').textContent).not.toContain('Задач пока нет')
+  button('Открыть').click()
+  await flushPromises()
+  answer(true)
+  await vi.waitFor(() => expect(close).toHaveBeenCalled())
+  expect(router.currentRoute.value.path).toBe('/run')
+})

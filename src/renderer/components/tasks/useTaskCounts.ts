@@ -19,12 +19,16 @@ export function askingTasksText(n: number): string {
 }
 
 /** Summarizes tasks in one line. Those that need the user come first. */
-export function tasksSummary(tasks: readonly SidecarTask[]): { text: string; asking: boolean } {
+export const tasksSummary = (tasks: readonly SidecarTask[]) =>
+  summaryOf(
+    tasks.filter(taskNeedsAttention).length,
+    tasks.filter(isTaskActive).length,
+    tasks.filter(isTaskQueued).length,
+  )
+
+function summaryOf(asking: number, active: number, queued: number): { text: string; asking: boolean } {
   if (useRunStore().sidecarAway) return { text: t('Нет связи с движком'), asking: false }
-  const asking = tasks.filter(taskNeedsAttention).length
   if (asking > 0) return { text: askingTasksText(asking), asking: true }
-  const active = tasks.filter(isTaskActive).length
-  const queued = tasks.filter(isTaskQueued).length
   if (active + queued === 0) return { text: t('Сейчас всё спокойно'), asking: false }
   return { text: t('{p0} выполняется · {p1} ждёт', { p0: active, p1: queued }), asking: false }
 }
@@ -52,7 +56,10 @@ export function useTaskCounts() {
     () => apply.active + networking.active + Number(apply.legacy) + Number(networking.legacy),
   )
   const queued = computed(() => apply.queued + networking.queued)
-  const attention = computed(() => store.tasks.filter(taskNeedsAttention).length)
+  const legacy = computed(() => apply.legacy || networking.legacy)
+  const legacyAsks = computed(() => legacy.value && (store.captchaVisible || store.manualSubmitVisible))
+  const attention = computed(() => store.tasks.filter(taskNeedsAttention).length + Number(legacyAsks.value))
+  const summary = computed(() => summaryOf(attention.value, active.value, queued.value))
 
-  return { apply, networking, active, queued, attention }
+  return { apply, networking, legacy, active, queued, attention, summary }
 }
