@@ -377,6 +377,16 @@ it('reviews a pasted text once it is long enough, and says to which resume the e
   expect(page.text()).toContain('Предложения подготовлены по вставленному тексту.')
 })
 
+it('compares the edits with what the user has written on HH since their last visit', async () => {
+  const first = await openPlan()
+  expect(first.page.text()).toContain('Применить выбранное (4)')
+  first.page.unmount()
+  special['/rewrite/preview/previous'] = () => ({ ok: true, previous: { ...ON_HH, title: 'Новый' } })
+  const { page, press } = await openPage()
+  await press('Применить')
+  expect(page.text()).toContain('Применить выбранное (3)')
+})
+
 it('gives back the part of a review that an error has ended', async () => {
   special['/roast'] = () => stream(['{"text":"Опыт"}', '{"error":"Сбой"}'])
   const { page, press } = await openPage()

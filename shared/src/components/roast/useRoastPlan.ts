@@ -193,6 +193,7 @@ export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
     effectiveProposed,
     selectedCount: computed(() => (page.run ? countSections(selectionOf(page.run)) : 0)),
     requestPreview,
+    fetchPrevious,
     regenerateSection,
     editTextSection,
     editSkills,

@@ -112,6 +112,8 @@ export function useRoastRestore(
     page.run = run
     // The user has connected an account since, to which the edits of a text of theirs can go.
     if (chosen && !run.resumeUrl) void plan.chooseTarget(chosen)
+    // Since yesterday, the user may have changed the resume on HH. After an apply, its old text is shown beside the new.
+    else if (run.proposed && !run.appliedSections) void plan.fetchPrevious(run)
     if (run.status === 'streaming') {
       run.wasStreamingInterrupted = true
       return
