@@ -1,9 +1,9 @@
-import { networkingTitle, taskParams, writtenText } from '@/components/tasks/taskParams'
 import { isFinishedTask } from '@/stores/run'
 import { PLATFORM_LABEL } from '@shared/constants/platforms'
 import { t } from '@shared/i18n'
 import type { NotificationPayload } from '../../bridge/channels'
 import type { SidecarTask } from './SidecarClient'
+import { networkingTitle, taskParams, writtenText } from './taskParams'
 
 const ATTENTION_MEMBERS = ['type', 'message', 'detail', 'title'] as const
 

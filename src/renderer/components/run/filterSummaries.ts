@@ -1,6 +1,6 @@
 import type { AvitoFilters, HhFilters, LinkedInFilters } from '@/lib/SidecarClient'
 import { t } from '@shared/i18n'
-import { csvToSet } from '@shared/utils/commaList'
+import { commaItems, csvToSet } from '@shared/utils/commaList'
 import { numberText } from '@shared/utils/localeText'
 import { oneLine } from '@shared/utils/oneLine'
 
@@ -39,16 +39,9 @@ const joined = (parts: (string | false | null | undefined | 0)[]) => parts.filte
 const named = (codes: Iterable<string>, names: Names) =>
   [...codes].map((code) => names[code] ?? code).join('/')
 
-const pieces = (value: unknown, separator: RegExp): string[] =>
-  typeof value === 'string'
-    ? value
-        .split(separator)
-        .map((piece) => piece.trim())
-        .filter(Boolean)
-    : []
-const commaItems = (value: unknown) => pieces(value, /,/)
 /** Splits a list of the LinkedIn filters, which users separate with commas or line breaks. */
-export const csvItems = (value: unknown): string[] => pieces(value, /[,\n]/)
+export const csvItems = (value: unknown): string[] =>
+  typeof value === 'string' ? commaItems(value.replaceAll('\n', ',')) : []
 
 /** `excluded` is the number of excluded companies, or null when the list of the web account failed to load. */
 export function hhFiltersSummary(filters: HhFilters, excluded: number | null): string {

@@ -1,11 +1,11 @@
 import type { SidecarTask } from '@/lib/SidecarClient'
+import { networkingTitle, taskParams, writtenText } from '@/lib/taskParams'
 import { isTaskActive, isTaskQueued, isTaskRecovered } from '@/stores/run'
 import { t } from '@shared/i18n'
 import { pluralRu } from '@shared/utils/pluralRu'
 import { pluralVacancies } from '@shared/utils/pluralVacancies'
 import { wordsOf } from '@shared/utils/wordsOf'
 import { ENGINE_STATE_LABEL, explainCode, STATE_LABEL } from './taskCodes'
-import { networkingTitle, taskParams, writtenText } from './taskParams'
 
 /** The texts of a task's card. For an empty one, the card leaves the line out. */
 

@@ -1,5 +1,5 @@
-import type { SidecarTask } from '@/lib/SidecarClient'
 import { t } from '@shared/i18n'
+import type { SidecarTask } from './SidecarClient'
 
 /** Returns the parameters of a task. Some sidecars put them directly into the payload. */
 export function taskParams({ payload }: SidecarTask): Record<string, unknown> {
