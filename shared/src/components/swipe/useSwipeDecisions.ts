@@ -2,6 +2,8 @@ import { computed, onBeforeUnmount, onMounted, reactive, ref, toRef, watch } fro
 import { api, type SwipeVacancy, type VacancyId } from '@shared/api'
 import { hasActiveDialog } from '@shared/composables/useFocusTrap'
 import { useIsDesktop } from '@shared/composables/useIsDesktop'
+import { useLatest } from '@shared/composables/useLatest'
+import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { accepted } from '@shared/lib/accepted'
 import { isAnswerLost } from '@shared/lib/isAnswerLost'
@@ -17,6 +19,7 @@ const TAKES_ARROWS =
 /** Likes, skips and their undo, by button, arrow key or a drag of the card. */
 export function useSwipeDecisions(line: MessageLine, search: SwipeSearch, liked: LikedVacancies) {
   const isDesktop = useIsDesktop()
+  const isShown = useLatest().capture()
   /** The card is on its way out. */
   const pendingDecision = ref<SwipeDecision | null>(null)
   const unconfirmedLikes = reactive(new Set<VacancyId>())
@@ -101,7 +104,9 @@ export function useSwipeDecisions(line: MessageLine, search: SwipeSearch, liked:
     try {
       await liked.like(card)
     } catch (failure) {
-      line.fail(failure, t('Не удалось добавить в избранное'))
+      const fallback = t('Не удалось добавить в избранное')
+      if (!isShown()) return void useToast().error(fallback)
+      line.fail(failure, fallback)
       if (generation !== search.searchGeneration) return
       if (undo.lastDismissed?.card.id === card.id) undo.forget()
       cameBack = card.id
