@@ -72,6 +72,7 @@ export function useBuilderPage() {
   }
 
   function bringBackTyped(): void {
+    if (builder.runId === null) return
     const before = takeKept() ?? leftBehind
     leftBehind = undefined
     if (!before || before.runId !== builder.runId) return
