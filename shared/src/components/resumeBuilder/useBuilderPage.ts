@@ -1,7 +1,5 @@
 import { computed, inject, onMounted, reactive, readonly, ref, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
-import type { ResumeBuilderDraft } from '@shared/api'
-import { useKeptDraft } from '@shared/composables/useKeptDraft'
 import { useResumeBuilder } from '@shared/composables/useResumeBuilder'
 import { useToast } from '@shared/composables/useToast'
 import { useUnsavedChangesGuard } from '@shared/composables/useUnsavedChangesGuard'
@@ -12,22 +10,13 @@ import { sessionEpoch } from '@shared/lib/serverStateBus'
 import { waitAtMost } from '@shared/utils/waitAtMost'
 import { useDraftEdits } from './useDraftEdits'
 import { useInterview } from './useInterview'
+import { useLeftTexts } from './useLeftTexts'
 
 /** How long the page waits for the user's unfinished resume before it offers to start. */
 const OPENING_MS = 8000
 
 /** Publications that this window has shown under way. */
 const awaited = new Set<number | null>()
-
-/** What the user had typed, and where. */
-interface Typed {
-  runId: number | null
-  question: string | undefined
-  answer: string
-  draft: ResumeBuilderDraft | null
-}
-/** Left behind with a request that was still under way: what it has sent may not have arrived. */
-let leftBehind: Typed | undefined
 
 /** The state of the resume builder's page. Its parts get all of it as `page`. */
 export function useBuilderPage() {
@@ -37,14 +26,7 @@ export function useBuilderPage() {
   const builder = useResumeBuilder()
   const interview = useInterview(builder)
   const draft = useDraftEdits(builder)
-
-  const typed = (): Typed => ({
-    runId: builder.runId,
-    question: builder.question?.text,
-    answer: interview.answer,
-    draft: draft.dirty ? draft.current : null,
-  })
-  const takeKept = useKeptDraft('resume-builder', () => (unsaved.value ? typed() : null))
+  const leftTexts = useLeftTexts(builder, interview, draft)
 
   const opening = ref(true)
   /** What the user chooses before the interview, and whether the models are shown. */
@@ -67,17 +49,8 @@ export function useBuilderPage() {
   /** Opens the run that the address names, or else the unfinished one. */
   async function open(): Promise<void> {
     opening.value = true
-    await waitAtMost(OPENING_MS, restore().then(bringBackTyped))
+    await waitAtMost(OPENING_MS, restore().then(leftTexts.bringBack))
     opening.value = false
-  }
-
-  function bringBackTyped(): void {
-    if (builder.runId === null) return
-    const before = takeKept() ?? leftBehind
-    leftBehind = undefined
-    if (!before || before.runId !== builder.runId) return
-    if (before.draft && builder.draft) draft.current = before.draft
-    if (before.question === builder.question?.text) interview.answer = before.answer
   }
 
   async function restore(): Promise<void> {
@@ -186,7 +159,7 @@ export function useBuilderPage() {
   )
   function finishLeave(leave: boolean): void {
     if (leave) {
-      if (builder.busy) leftBehind = typed()
+      leftTexts.leave()
       interview.answer = ''
     }
     resolveLeave(leave)
