@@ -115,6 +115,7 @@ export class HhAccounts {
   /** Removes an account. If it was active, the next valid one becomes active. */
   remove(account: HhAccount): void {
     this.#all = this.#all.filter((other) => other !== account)
+    for (const other of this.#all) if (other.identity === account.identity) other.duplicateOf = null
     if (this.#active === account) this.#active = this.#all.find((other) => other.valid) ?? null
   }
 }
