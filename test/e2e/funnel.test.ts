@@ -27,7 +27,7 @@ it('from a full list to an interview: a card moves, and its preparation is kept 
       .evaluate((select) => select === document.activeElement),
   ).toBe(true)
   await list.getByRole('button', { name: 'Показать ещё' }).press('Enter')
-  await rows.nth(98).waitFor()
+  await list.getByText('51', { exact: true }).waitFor()
   await page.keyboard.press('Escape')
   await stage('Интервью')
     .and(page.getByRole('button', { name: `Интервью: ${interviews + 1},` }))

@@ -14,9 +14,8 @@ export function useNearWindow(
   // One for all: hundreds of observers would slow down scrolling.
   observer ??= new IntersectionObserver(
     (entries) => entries.forEach((entry) => listeners.get(entry.target)?.(entry)),
-    {
-      rootMargin: `${MARGIN_PX}px 0px`,
-    },
+    // The second is for elements in a scrolling layer.
+    { rootMargin: `${MARGIN_PX}px 0px`, scrollMargin: `${MARGIN_PX}px 0px` },
   )
   onMounted(() => {
     if (!element.value) return

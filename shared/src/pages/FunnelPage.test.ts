@@ -172,17 +172,17 @@ it('tells of a screen that did not refresh, unless a newer reload took over', as
 it('pages through a stage without a gap while cards leave it, also after the list has closed', async () => {
   const { page, press, move } = await openPage()
   const list = () =>
-    [...document.querySelectorAll('ol > li')].map((row) => row.querySelector('a, span + div')?.textContent)
+    [...document.querySelectorAll('.row')].map((row) => row.querySelector('a, span + div')?.textContent)
   await press('Отправлено: 60, открыть полный список')
-  expect(list()).toHaveLength(50)
-  await move('Вакансия 103', 'Отказ', 'ol > li')
+  await vi.waitFor(() => expect(list()).toHaveLength(50))
+  await move('Вакансия 103', 'Отказ', '.row')
   expect(document.body.textContent).toContain('Всего в срезе: 59')
   await press('Показать ещё')
-  expect(list()).toHaveLength(59)
+  await vi.waitFor(() => expect(list()).toHaveLength(59))
 
   const patch = hold()
   special = ({ method }) => (method === 'PATCH' ? patch.answered : undefined)
-  await move('Вакансия 104', 'Отказ', 'ol > li')
+  await move('Вакансия 104', 'Отказ', '.row')
   await press('Закрыть полный список')
   special = () => undefined
   held = held.filter(({ id }) => id !== 4)
