@@ -2,8 +2,9 @@ import { onBeforeUnmount, type Ref } from 'vue'
 import { newOperationId } from '@shared/api'
 import { onServerStateEvent, sessionEpoch } from '@shared/lib/serverStateBus'
 
-/** What pages showed when the user left them, by entry of the window's history. */
+/** What pages showed when the user left them, by entry of the window's history; the latest last. */
 const views = new Map<string, Map<string, unknown>>()
+const MAX_VIEWS = 100
 onServerStateEvent((event) => {
   if (event === 'session-reset') views.clear()
 })
@@ -32,7 +33,10 @@ export function useKeptView<T extends Record<string, Ref>>(name: string, refs: T
   const epoch = sessionEpoch.value
   onBeforeUnmount(() => {
     if (epoch !== sessionEpoch.value) return
+    views.delete(id)
     views.set(id, new Map(Object.entries(refs).map(([key, { value }]) => [key, value as unknown])))
+    const [oldest] = views.keys()
+    if (views.size > MAX_VIEWS && oldest) views.delete(oldest)
   })
   return refs
 }
