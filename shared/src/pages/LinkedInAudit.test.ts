@@ -2,6 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { normalizeSkills } from '@shared/components/linkedinProfile/audit/sectionLimits'
+import { WAITING_PAGES } from '@shared/components/linkedinProfile/useStateAcrossSignIn'
 import { useToastState } from '@shared/composables/useToast'
 import { type LinkedInProfileSections, profileTextFromSections } from '@shared/lib/linkedinProfileText'
 import {
@@ -39,12 +40,13 @@ async function openAudit(answers: Record<string, (call: RecordedCall) => Respons
     history: createMemoryHistory(),
     routes: [{ path: '/:page(.*)', component: { render: () => null } }],
   })
-  const page = mount(LinkedInAudit, {
-    global: {
-      plugins: [router],
-      provide: { [LINKEDIN_PROFILE_SECTIONS]: read, [LINKEDIN_PROFILE_APPLIER]: apply },
-    },
-  })
+  const provide = {
+    [LINKEDIN_PROFILE_SECTIONS]: read,
+    [LINKEDIN_PROFILE_APPLIER]: apply,
+    [WAITING_PAGES]: new Map(),
+  }
+  const open = () => mount(LinkedInAudit, { global: { plugins: [router], provide } })
+  const page = open()
   const button = (name: string) => page.findAll('button').find((each) => each.text() === name)!
   async function press(...names: string[]) {
     for (const name of names) {
@@ -56,7 +58,7 @@ async function openAudit(answers: Record<string, (call: RecordedCall) => Respons
   const card = (title: string) => page.findAll('article').find((each) => each.get('h3').text() === title)!
   const box = (title: string) => card(title).get<HTMLInputElement>('input')
   await press('Собрать с моего профиля', 'Проанализировать')
-  return { page, calls, profile, read, apply, button, press, card, box }
+  return { page, calls, profile, read, apply, button, press, card, box, open }
 }
 
 /** The same with new texts for all sections. */
@@ -198,6 +200,20 @@ it('tells the outcome of a write also after the page was left', async () => {
   finish({ ok: true, applied: ['headline'] })
   await flushPromises()
   expect(toasts()).toContain('Профиль обновлён: Хедлайн')
+})
+
+it.each([
+  ['waits for a user who has to sign in to LinkedIn on another page', 'auth_required', true],
+  ['ends with the page otherwise', 'run_active', false],
+])('the new profile %s', async (_, error, waits) => {
+  const { page, press, box, apply, open } = await openRewrites()
+  await box('Хедлайн').setValue(true)
+  apply.mockResolvedValueOnce({ ok: false, error })
+  await press('Применить подтверждённые поля')
+  page.unmount()
+  const again = open()
+  expect(again.findAll<HTMLInputElement>('article input').some(({ element }) => element.checked)).toBe(waits)
+  expect(again.find('[role=alert]').exists()).toBe(false)
 })
 
 it('an audit that was refused leaves the text, with the reason', async () => {

@@ -1,5 +1,6 @@
-import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { api, type LinkedInAuditResult } from '@shared/api'
+import { useStateAcrossSignIn } from '@shared/components/linkedinProfile/useStateAcrossSignIn'
 import { useLatest } from '@shared/composables/useLatest'
 import { useToast } from '@shared/composables/useToast'
 import { useUnsavedChangesGuard } from '@shared/composables/useUnsavedChangesGuard'
@@ -7,6 +8,7 @@ import { t } from '@shared/i18n'
 import { apiErrorCode } from '@shared/lib/apiErrors'
 import { failureText } from '@shared/lib/failureText'
 import { sessionEpoch } from '@shared/lib/serverStateBus'
+import { warnBeforeDraftLoss } from '@shared/lib/unloadWarning'
 import { auditErrorText, auditOperationText } from './auditErrors'
 import { useProfileSource } from './useProfileSource'
 import { useRewrites } from './useRewrites'
@@ -14,6 +16,21 @@ import { useWriteBack } from './useWriteBack'
 
 /** The state of the audit page, one composable for each duty. The page's parts get all of it as `page`. */
 export function useProfileAudit() {
+  const page = useStateAcrossSignIn('audit', createAudit)
+  // The user may have signed in since.
+  page.source.collectError = page.rewrites.error = ''
+  return page
+}
+
+/** Asks before the user loses what they have typed, or the new profile that they wanted to check. */
+export function useAuditLeave(page: ProfileAudit) {
+  const asks = ref(false)
+  const willBeLost = computed(() => page.hasWork && !page.needsSignIn)
+  const { resolveLeave } = useUnsavedChangesGuard(willBeLost, ref(false), asks)
+  return reactive({ asks, resolveLeave })
+}
+
+function createAudit() {
   const toast = useToast()
   const latest = useLatest()
   const loading = ref(false)
@@ -29,17 +46,12 @@ export function useProfileAudit() {
   const rewrites = useRewrites(source.profileText, focusKeywords, writing)
   const writeBack = useWriteBack(source, rewrites, audit, writing)
 
-  /** The question before the user loses what they have typed, or the new profile that they wanted to check. */
-  const confirmLeave = ref(false)
-  const hasWork = computed(
+  const hasRewrites = computed(
     () => rewrites.hasAnswers.value || (rewrites.open.value && rewrites.hasPreview.value),
   )
   const isUnaudited = computed(() => audit.value === null && source.isTyped.value)
-  const { resolveLeave } = useUnsavedChangesGuard(
-    computed(() => hasWork.value || isUnaudited.value),
-    ref(false),
-    confirmLeave,
-  )
+  const hasWork = computed(() => hasRewrites.value || isUnaudited.value)
+  onScopeDispose(warnBeforeDraftLoss(() => hasWork.value && source.needsSignIn.value))
 
   async function run(): Promise<void> {
     const text = source.profileText.value.trim()
@@ -64,7 +76,7 @@ export function useProfileAudit() {
 
   const confirmReset = ref(false)
   function requestReset(): void {
-    if (hasWork.value) confirmReset.value = true
+    if (hasRewrites.value) confirmReset.value = true
     else reset()
   }
 
@@ -110,9 +122,9 @@ export function useProfileAudit() {
     reset,
     startRewriting,
     isUnaudited,
-    confirmLeave,
-    resolveLeave,
+    hasWork,
+    needsSignIn: source.needsSignIn,
   })
 }
 
-export type ProfileAudit = ReturnType<typeof useProfileAudit>
+export type ProfileAudit = ReturnType<typeof createAudit>

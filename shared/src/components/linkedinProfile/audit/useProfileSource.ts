@@ -1,4 +1,5 @@
 import { inject, ref, shallowRef } from 'vue'
+import { isSignInMissing } from '@shared/components/linkedinProfile/useStateAcrossSignIn'
 import { useLatest } from '@shared/composables/useLatest'
 import { type LinkedInProfileSections, profileTextFromSections } from '@shared/lib/linkedinProfileText'
 import { LINKEDIN_PROFILE_COLLECTOR, LINKEDIN_PROFILE_SECTIONS } from '@shared/lib/profileTools'
@@ -20,8 +21,16 @@ export function useProfileSource() {
   const ownSections = shallowRef<LinkedInProfileSections | null>(null)
   const collecting = ref(false)
   const collectError = ref('')
+  /** LinkedIn refused the last request because the user isn't signed in there. */
+  const needsSignIn = ref(false)
 
   async function read(): Promise<Reading> {
+    const reading = await request()
+    needsSignIn.value = !reading.ok && isSignInMissing(reading.error)
+    return reading
+  }
+
+  async function request(): Promise<Reading> {
     if (readSections) {
       const { ok, sections, error } = await readSections()
       const text = ok && sections ? profileTextFromSections(sections) : ''
@@ -66,6 +75,7 @@ export function useProfileSource() {
     ownSections.value = null
     edit('')
     collectError.value = ''
+    needsSignIn.value = false
   }
 
   return {
@@ -74,6 +84,7 @@ export function useProfileSource() {
     ownSections,
     collecting,
     collectError,
+    needsSignIn,
     canCollect: Boolean(readSections ?? readText),
     read,
     show,

@@ -1,4 +1,5 @@
-import { inject, ref, shallowRef } from 'vue'
+import { inject, onScopeDispose, ref, shallowRef } from 'vue'
+import { isSignInMissing } from '@shared/components/linkedinProfile/useStateAcrossSignIn'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { LINKEDIN_ENTRIES_ADDER, type LinkedInProfileAddResult } from '@shared/lib/profileTools'
@@ -13,6 +14,8 @@ export function useEntryWrites(draft: ProfileDraft) {
   /** Which of the two is under way. */
   const adding = ref<'write' | 'check' | null>(null)
   const result = shallowRef<LinkedInProfileAddResult | null>(null)
+  let isLeft = false
+  onScopeDispose(() => (isLeft = true))
 
   async function addToLinkedIn(dryRun: boolean): Promise<void> {
     const profile = draft.profile.value
@@ -30,6 +33,9 @@ export function useEntryWrites(draft: ProfileDraft) {
       })
       if (session !== sessionEpoch.value) return
       result.value = answer
+      draft.needsSignIn.value = isSignInMissing(answer.error)
+      if (isLeft && !dryRun && answer.added?.length)
+        toast.success(t('Профиль обновлён: {p0}', { p0: answer.added.join('; ') }))
       if (!answer.ok)
         toast.error(
           entriesErrorText(answer.error) ??

@@ -1,5 +1,6 @@
 import { computed, inject, ref, shallowRef } from 'vue'
 import { api, type LinkedInProfileDraft } from '@shared/api'
+import { isSignInMissing } from '@shared/components/linkedinProfile/useStateAcrossSignIn'
 import { useLatest } from '@shared/composables/useLatest'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
@@ -25,6 +26,8 @@ export function useProfileDraft({ fromBuilder, builderRunId }: ImportSource) {
   const error = ref('')
   const profile = shallowRef<LinkedInProfileDraft | null>(null)
   const before = shallowRef<LinkedInProfileSections | null>(null)
+  /** LinkedIn refused the last request because the user isn't signed in there. */
+  const needsSignIn = ref(false)
   /** The user asked to read the profile once more. */
   const rereading = ref(false)
   /** What the server used. */
@@ -57,6 +60,7 @@ export function useProfileDraft({ fromBuilder, builderRunId }: ImportSource) {
     const isCurrent = latest.capture()
     const answer = await readSections().catch(() => null)
     if (!answer || !isCurrent()) return
+    needsSignIn.value = isSignInMissing(answer.error)
     const text = profileErrorText(answer.error)
     if (answer.ok && answer.sections) before.value = answer.sections
     else if (text) tell(text)
@@ -128,6 +132,7 @@ export function useProfileDraft({ fromBuilder, builderRunId }: ImportSource) {
     drafts = {}
     profile.value = null
     before.value = null
+    needsSignIn.value = false
     usedSource.value = ''
     error.value = ''
   }
@@ -138,6 +143,7 @@ export function useProfileDraft({ fromBuilder, builderRunId }: ImportSource) {
     error,
     profile,
     before,
+    needsSignIn,
     usedSource,
     current,
     past,

@@ -1,5 +1,6 @@
 import { reactive, watch } from 'vue'
 import { useRoute } from 'vue-router'
+import { useStateAcrossSignIn } from '@shared/components/linkedinProfile/useStateAcrossSignIn'
 import { sessionEpoch } from '@shared/lib/serverStateBus'
 import { useEntryWrites } from './useEntryWrites'
 import { useImportSource } from './useImportSource'
@@ -8,6 +9,12 @@ import { useSectionWrites } from './useSectionWrites'
 
 /** The state of the import page, one composable for each duty. The page's parts get all of it as `page`. */
 export function useResumeImport() {
+  const page = useStateAcrossSignIn('import', createImport)
+  page.checkSource()
+  return page
+}
+
+function createImport() {
   const route = useRoute()
   const { path } = route
   const source = useImportSource()
@@ -19,13 +26,17 @@ export function useResumeImport() {
     draft.reset()
     sections.reset()
   }
-  watch(source.query, () => {
+  let lastQuery = source.query.value
+  function checkSource(): void {
     // The address changes also when the user leaves the page.
-    if (route.path === path) startAfresh()
-  })
+    if (route.path !== path || source.query.value === lastQuery) return
+    lastQuery = source.query.value
+    startAfresh()
+  }
+  watch(source.query, checkSource)
   watch(sessionEpoch, startAfresh, { flush: 'sync' })
 
-  return reactive({ source, draft, sections, entries })
+  return reactive({ source, draft, sections, entries, checkSource, needsSignIn: draft.needsSignIn })
 }
 
-export type ResumeImport = ReturnType<typeof useResumeImport>
+export type ResumeImport = ReturnType<typeof createImport>
