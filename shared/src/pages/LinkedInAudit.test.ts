@@ -2,7 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { normalizeSkills } from '@shared/components/linkedinProfile/audit/sectionLimits'
-import { WAITING_PAGES } from '@shared/components/linkedinProfile/useStateAcrossSignIn'
+import { WAITING_PAGES } from '@shared/components/linkedinProfile/useWaitingState'
 import { useToastState } from '@shared/composables/useToast'
 import { type LinkedInProfileSections, profileTextFromSections } from '@shared/lib/linkedinProfileText'
 import {
@@ -204,7 +204,8 @@ it('tells the outcome of a write also after the page was left', async () => {
 
 it.each([
   ['waits for a user who has to sign in to LinkedIn on another page', 'auth_required', true],
-  ['ends with the page otherwise', 'run_active', false],
+  ['waits for a user who has to end a run there', 'run_active', true],
+  ['ends with the page otherwise', 'network', false],
 ])('the new profile %s', async (_, error, waits) => {
   const { page, press, box, apply, open } = await openRewrites()
   await box('Хедлайн').setValue(true)

@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { api, type LinkedInAuditResult } from '@shared/api'
-import { useStateAcrossSignIn } from '@shared/components/linkedinProfile/useStateAcrossSignIn'
+import { useWaitingState } from '@shared/components/linkedinProfile/useWaitingState'
 import { useLatest } from '@shared/composables/useLatest'
 import { useToast } from '@shared/composables/useToast'
 import { useUnsavedChangesGuard } from '@shared/composables/useUnsavedChangesGuard'
@@ -16,8 +16,8 @@ import { useWriteBack } from './useWriteBack'
 
 /** The state of the audit page, one composable for each duty. The page's parts get all of it as `page`. */
 export function useProfileAudit() {
-  const page = useStateAcrossSignIn('audit', createAudit)
-  // The user may have signed in since.
+  const page = useWaitingState('audit', createAudit)
+  // The reason may be gone by now.
   page.source.collectError = page.rewrites.error = ''
   return page
 }
@@ -25,7 +25,7 @@ export function useProfileAudit() {
 /** Asks before the user loses what they have typed, or the new profile that they wanted to check. */
 export function useAuditLeave(page: ProfileAudit) {
   const asks = ref(false)
-  const willBeLost = computed(() => page.hasWork && !page.needsSignIn)
+  const willBeLost = computed(() => page.hasWork && !page.isWaiting)
   const { resolveLeave } = useUnsavedChangesGuard(willBeLost, ref(false), asks)
   return reactive({ asks, resolveLeave })
 }
@@ -51,7 +51,7 @@ function createAudit() {
   )
   const isUnaudited = computed(() => audit.value === null && source.isTyped.value)
   const hasWork = computed(() => hasRewrites.value || isUnaudited.value)
-  onScopeDispose(warnBeforeDraftLoss(() => hasWork.value && source.needsSignIn.value))
+  onScopeDispose(warnBeforeDraftLoss(() => hasWork.value && source.isWaiting.value))
 
   async function run(): Promise<void> {
     const text = source.profileText.value.trim()
@@ -123,7 +123,7 @@ function createAudit() {
     startRewriting,
     isUnaudited,
     hasWork,
-    needsSignIn: source.needsSignIn,
+    isWaiting: source.isWaiting,
   })
 }
 

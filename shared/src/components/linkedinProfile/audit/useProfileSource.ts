@@ -1,5 +1,5 @@
 import { inject, ref, shallowRef } from 'vue'
-import { isSignInMissing } from '@shared/components/linkedinProfile/useStateAcrossSignIn'
+import { sendsUserAway } from '@shared/components/linkedinProfile/useWaitingState'
 import { useLatest } from '@shared/composables/useLatest'
 import { type LinkedInProfileSections, profileTextFromSections } from '@shared/lib/linkedinProfileText'
 import { LINKEDIN_PROFILE_COLLECTOR, LINKEDIN_PROFILE_SECTIONS } from '@shared/lib/profileTools'
@@ -21,12 +21,12 @@ export function useProfileSource() {
   const ownSections = shallowRef<LinkedInProfileSections | null>(null)
   const collecting = ref(false)
   const collectError = ref('')
-  /** LinkedIn refused the last request because the user isn't signed in there. */
-  const needsSignIn = ref(false)
+  /** LinkedIn refused the last request, and the user has to see to that on another page. */
+  const isWaiting = ref(false)
 
   async function read(): Promise<Reading> {
     const reading = await request()
-    needsSignIn.value = !reading.ok && isSignInMissing(reading.error)
+    isWaiting.value = !reading.ok && sendsUserAway(reading.error)
     return reading
   }
 
@@ -75,7 +75,7 @@ export function useProfileSource() {
     ownSections.value = null
     edit('')
     collectError.value = ''
-    needsSignIn.value = false
+    isWaiting.value = false
   }
 
   return {
@@ -84,7 +84,7 @@ export function useProfileSource() {
     ownSections,
     collecting,
     collectError,
-    needsSignIn,
+    isWaiting,
     canCollect: Boolean(readSections ?? readText),
     read,
     show,

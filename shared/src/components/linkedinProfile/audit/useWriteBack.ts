@@ -5,7 +5,7 @@ import {
   useProfileWriter,
   type WriteOutcome,
 } from '@shared/components/linkedinProfile/useProfileWriter'
-import { isSignInMissing } from '@shared/components/linkedinProfile/useStateAcrossSignIn'
+import { sendsUserAway } from '@shared/components/linkedinProfile/useWaitingState'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { formatAppliedSections } from '@shared/lib/linkedinSections'
@@ -40,7 +40,7 @@ export function useWriteBack(
     try {
       const request = rewrites.confirmedRequest()
       const answer = await apply(request)
-      source.needsSignIn.value = isSignInMissing(answer.error)
+      source.isWaiting.value = sendsUserAway(answer.error)
       if (!isCurrent()) {
         // The user has left the page, but should know what became of their public profile.
         if (session === sessionEpoch.value) tell(answer, request)

@@ -1,5 +1,5 @@
 import { inject, onScopeDispose, ref, shallowRef } from 'vue'
-import { isSignInMissing } from '@shared/components/linkedinProfile/useStateAcrossSignIn'
+import { sendsUserAway } from '@shared/components/linkedinProfile/useWaitingState'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { LINKEDIN_ENTRIES_ADDER, type LinkedInProfileAddResult } from '@shared/lib/profileTools'
@@ -33,7 +33,7 @@ export function useEntryWrites(draft: ProfileDraft) {
       })
       if (session !== sessionEpoch.value) return
       result.value = answer
-      draft.needsSignIn.value = isSignInMissing(answer.error)
+      draft.isWaiting.value = sendsUserAway(answer.error)
       if (isLeft && !dryRun && answer.added?.length)
         toast.success(t('Профиль обновлён: {p0}', { p0: answer.added.join('; ') }))
       if (!answer.ok)

@@ -1,6 +1,6 @@
 import { computed, inject, ref, shallowRef } from 'vue'
 import { api, type LinkedInProfileDraft } from '@shared/api'
-import { isSignInMissing } from '@shared/components/linkedinProfile/useStateAcrossSignIn'
+import { sendsUserAway } from '@shared/components/linkedinProfile/useWaitingState'
 import { useLatest } from '@shared/composables/useLatest'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
@@ -26,8 +26,8 @@ export function useProfileDraft({ fromBuilder, builderRunId }: ImportSource) {
   const error = ref('')
   const profile = shallowRef<LinkedInProfileDraft | null>(null)
   const before = shallowRef<LinkedInProfileSections | null>(null)
-  /** LinkedIn refused the last request because the user isn't signed in there. */
-  const needsSignIn = ref(false)
+  /** LinkedIn refused the last request, and the user has to see to that on another page. */
+  const isWaiting = ref(false)
   /** The user asked to read the profile once more. */
   const rereading = ref(false)
   /** What the server used. */
@@ -60,7 +60,7 @@ export function useProfileDraft({ fromBuilder, builderRunId }: ImportSource) {
     const isCurrent = latest.capture()
     const answer = await readSections().catch(() => null)
     if (!answer || !isCurrent()) return
-    needsSignIn.value = isSignInMissing(answer.error)
+    isWaiting.value = sendsUserAway(answer.error)
     const text = profileErrorText(answer.error)
     if (answer.ok && answer.sections) before.value = answer.sections
     else if (text) tell(text)
@@ -132,7 +132,7 @@ export function useProfileDraft({ fromBuilder, builderRunId }: ImportSource) {
     drafts = {}
     profile.value = null
     before.value = null
-    needsSignIn.value = false
+    isWaiting.value = false
     usedSource.value = ''
     error.value = ''
   }
@@ -143,7 +143,7 @@ export function useProfileDraft({ fromBuilder, builderRunId }: ImportSource) {
     error,
     profile,
     before,
-    needsSignIn,
+    isWaiting,
     usedSource,
     current,
     past,

@@ -1,6 +1,6 @@
 import { reactive, watch } from 'vue'
 import { useRoute } from 'vue-router'
-import { useStateAcrossSignIn } from '@shared/components/linkedinProfile/useStateAcrossSignIn'
+import { useWaitingState } from '@shared/components/linkedinProfile/useWaitingState'
 import { sessionEpoch } from '@shared/lib/serverStateBus'
 import { useEntryWrites } from './useEntryWrites'
 import { useImportSource } from './useImportSource'
@@ -9,7 +9,7 @@ import { useSectionWrites } from './useSectionWrites'
 
 /** The state of the import page, one composable for each duty. The page's parts get all of it as `page`. */
 export function useResumeImport() {
-  const page = useStateAcrossSignIn('import', createImport)
+  const page = useWaitingState('import', createImport)
   page.checkSource()
   return page
 }
@@ -36,7 +36,7 @@ function createImport() {
   watch(source.query, checkSource)
   watch(sessionEpoch, startAfresh, { flush: 'sync' })
 
-  return reactive({ source, draft, sections, entries, checkSource, needsSignIn: draft.needsSignIn })
+  return reactive({ source, draft, sections, entries, checkSource, isWaiting: draft.isWaiting })
 }
 
 export type ResumeImport = ReturnType<typeof createImport>

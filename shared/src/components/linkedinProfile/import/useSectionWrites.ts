@@ -5,7 +5,7 @@ import {
   useProfileWriter,
   type WriteOutcome,
 } from '@shared/components/linkedinProfile/useProfileWriter'
-import { isSignInMissing } from '@shared/components/linkedinProfile/useStateAcrossSignIn'
+import { sendsUserAway } from '@shared/components/linkedinProfile/useWaitingState'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import type { LinkedInProfileSections } from '@shared/lib/linkedinProfileText'
@@ -80,7 +80,7 @@ export function useSectionWrites(draft: ProfileDraft) {
       const answer = await apply(body).catch((): WriteOutcome => ({ ok: false, error: 'network' }))
       if (session !== sessionEpoch.value) return
       unknown.value = answer.unknown ?? []
-      draft.needsSignIn.value = isSignInMissing(answer.error)
+      draft.isWaiting.value = sendsUserAway(answer.error)
       land(answer, before)
       if (answer.ok) await draft.readCurrentProfile()
     } finally {

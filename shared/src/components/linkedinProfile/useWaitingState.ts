@@ -4,14 +4,16 @@ import { type EffectScope, effectScope, inject, type InjectionKey, onScopeDispos
 export const WAITING_PAGES: InjectionKey<Map<string, { scope: EffectScope; state: unknown }>> =
   Symbol('waitingPages')
 
-/** Whether LinkedIn couldn't be read or written because the user has to sign in there first. */
-export const isSignInMissing = (code?: string) => code === 'no_linkedin_session' || code === 'auth_required'
+const AWAY = ['no_linkedin_session', 'auth_required', 'run_active']
+
+/** Whether LinkedIn can only be used again once the user has signed in there, or a run has ended. */
+export const sendsUserAway = (code = '') => AWAY.includes(code)
 
 /**
- * Returns the state of a page, made by `create`. The user signs in to LinkedIn on another page. While `needsSignIn` is
- * true, the state therefore waits for them to come back; otherwise it ends with the page.
+ * Returns the state of a page, made by `create`. While its `isWaiting` is true, the user has to leave the page before
+ * they can go on, so it waits for them to come back. Otherwise it ends with the page.
  */
-export function useStateAcrossSignIn<State extends { needsSignIn: boolean }>(
+export function useWaitingState<State extends { isWaiting: boolean }>(
   page: string,
   create: () => State,
 ): State {
@@ -21,7 +23,7 @@ export function useStateAcrossSignIn<State extends { needsSignIn: boolean }>(
   const scope = former?.scope ?? effectScope(true)
   const state = former?.state ?? scope.run(create)!
   onScopeDispose(() => {
-    if (waiting && state.needsSignIn) waiting.set(page, { scope, state })
+    if (waiting && state.isWaiting) waiting.set(page, { scope, state })
     else scope.stop()
   })
   return state
