@@ -85,6 +85,18 @@ describe('a load', () => {
   })
 })
 
+it('says when the engine ends while the page is open, until it is back', async () => {
+  const { page } = await openPage()
+  sidecar.stop()
+  await settle(20_000)
+  expect(page.get('[role=alert]').text()).toContain('Не удалось связаться с движком приложения.')
+  expect(page.text()).toContain('Приложение недоступно')
+  sidecar.start()
+  await settle(5000)
+  expect(page.find('[role=alert]').exists()).toBe(false)
+  expect(page.text()).toContain('Приложение готово')
+})
+
 it('counts the applications of a run that ends while the page is open', async () => {
   const task = { task_id: 'a', kind: 'apply', platform: 'hh' } as const
   sidecar.tasks = [{ ...task, state: 'running' }]

@@ -104,7 +104,7 @@ export function useHomeStatus() {
 
   return reactive({
     loading: computed(() => sidecar.loading),
-    failed: computed(() => sidecar.error !== ''),
+    failed: computed(() => sidecar.error !== '' || store.sidecarAway),
     health: computed(() => sidecar.data?.health ?? null),
     hhAccounts: computed(() => sidecar.data?.hhAccounts ?? []),
     numbersLoading,
