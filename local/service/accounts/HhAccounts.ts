@@ -54,6 +54,8 @@ export type HhAccountSeed = Partial<Omit<HhAccount, 'id' | 'filters' | 'blacklis
 export class HhAccounts {
   #all: HhAccount[] = []
   #active: HhAccount | null = null
+  /** Whoever signs in to one of them again finds its applications and settings. */
+  #unlinked: HhAccount[] = []
   #lastId: number
 
   /** The first seed becomes the active account. */
@@ -84,6 +86,12 @@ export class HhAccounts {
   }
 
   add(added: HhAccountSeed): HhAccount {
+    const former = this.#unlinked.find(({ identity }) => identity === added.identity)
+    if (former) {
+      this.#unlinked = this.#unlinked.filter((other) => other !== former)
+      this.#all.push(Object.assign(former, { valid: true }))
+      return former
+    }
     const { filters, blacklist = [], resumes = [], resumeEdits = [], skillTests = {}, ...seed } = added
     const account: HhAccount = {
       id: ++this.#lastId,
@@ -115,6 +123,7 @@ export class HhAccounts {
   /** Removes an account. If it was active, the next valid one becomes active. */
   remove(account: HhAccount): void {
     this.#all = this.#all.filter((other) => other !== account)
+    if (!account.duplicateOf) this.#unlinked.push(account)
     for (const other of this.#all) if (other.identity === account.identity) other.duplicateOf = null
     if (this.#active === account) this.#active = this.#all.find((other) => other.valid) ?? null
   }
