@@ -1,8 +1,9 @@
-import { onMounted, reactive, readonly, ref } from 'vue'
+import { onMounted, reactive, readonly, ref, watch } from 'vue'
 import { api, type ResumeHistorySnapshot } from '@shared/api'
 import { useLoad } from '@shared/composables/useLoad'
 import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
+import { resumeRevision } from '@shared/lib/resumeRevision'
 import { resumesQuery } from '@shared/lib/serverQueries'
 
 type Id = ResumeHistorySnapshot['id']
@@ -44,6 +45,8 @@ export function useAppliedEdits() {
   }
 
   onMounted(history.load)
+  // Whoever looks here while edits are being applied sees them arrive.
+  watch(resumeRevision, () => history.refresh())
 
   return reactive({
     history,

@@ -4,6 +4,7 @@ import { t } from '@shared/i18n'
 import { apiErrorCode } from '@shared/lib/apiErrors'
 import { isAnswerLost } from '@shared/lib/isAnswerLost'
 import { isAnalysisScopeActive } from '@shared/lib/resumeAnalysisStorage'
+import { resumeRevision } from '@shared/lib/resumeRevision'
 import { resumesQuery } from '@shared/lib/serverQueries'
 import { isRecord } from '@shared/utils/isRecord'
 import { plainCopy } from '@shared/utils/plainCopy'
@@ -58,6 +59,7 @@ export function useRoastApply(page: RoastState, plan: RoastPlan, canReadHh: () =
     // The user may have gone on editing and ticking.
     run.appliedUnchanged = ok && isSameSelection(sections, selectionOf(run))
     run.undoDone = false
+    if (ok) resumeRevision.value++
     if (ok && sections.title) void rereadTitles()
   }
 
@@ -108,6 +110,7 @@ export function useRoastApply(page: RoastState, plan: RoastPlan, canReadHh: () =
           if (run.appliedSections?.title) void rereadTitles()
           run.appliedSections = null
           run.undoDone = true
+          resumeRevision.value++
           result.can_undo = false
         } else if (error) run.error = t(error)
       } catch (failure) {
