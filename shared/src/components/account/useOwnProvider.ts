@@ -6,6 +6,7 @@ import {
   type UserLLMProviderState,
 } from '@shared/api'
 import { serializeSettings } from '@shared/composables/useDirtyTracker'
+import { useKeptDraft } from '@shared/composables/useKeptDraft'
 import { useLoad } from '@shared/composables/useLoad'
 import { useUnsavedChangesGuard } from '@shared/composables/useUnsavedChangesGuard'
 import { t } from '@shared/i18n'
@@ -40,10 +41,17 @@ export function useOwnProvider() {
   const error = ref('')
   const success = ref('')
 
+  // The key is kept nowhere.
+  const takeKept = useKeptDraft('own-provider', () => (dirty.value ? { ...fields, apiKey: '' } : null))
   const stored = useLoad(
     () => api.getUserLLMProviderSettings(),
     (failure) => failureText(failure, t('Не удалось загрузить настройки AI-модели')),
-    { onAnswer: fill },
+    {
+      onAnswer(state) {
+        fill(state)
+        Object.assign(fields, takeKept())
+      },
+    },
   )
 
   function fill(state: UserLLMProviderState): void {
@@ -179,6 +187,7 @@ export function useOwnProvider() {
     success: readonly(success),
     clearFeedback,
     load,
+    dirty,
     test,
     save,
     remove,
