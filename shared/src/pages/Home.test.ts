@@ -140,6 +140,9 @@ it('neither starts nor saves before the saved settings are read', async () => {
   const home = await openPage()
   expect(home.page.text()).toContain('Повтори загрузку сохранённых настроек перед запуском')
   expect(home.button('Запустить автоотклик').disabled).toBe(true)
+  special['GET /settings'] = () => ({ ok: true })
+  await home.press('Повторить загрузку')
+  expect(home.button('Запустить автоотклик').disabled).toBe(true)
   special = {}
   await home.press('Повторить загрузку')
   expect(home.button('Запустить автоотклик').disabled).toBe(false)

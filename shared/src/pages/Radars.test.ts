@@ -122,6 +122,18 @@ it('creates one radar although the answer is lost', async () => {
   expect(sent('POST', '/radars')[0]?.body).toMatchObject({ filters: { salary_min: 90_000 } })
 })
 
+it('keeps the filters of a radar when those of the account are not known', async () => {
+  radars[0]!.filter_salary_min = 120_000
+  settings = { hh_session_id: 1 }
+  const { page, press, card, sent } = await openPage()
+  await press('Изменить', card(0))
+  await page.get('form button[aria-expanded]').trigger('click')
+  await press('Скопировать из настроек аккаунта')
+  expect(page.text()).toContain('Не удалось загрузить настройки аккаунта')
+  await press('Сохранить')
+  expect(sent('PUT', '/radars/1')[0]?.body).toMatchObject({ filters: { salary_min: 120_000 } })
+})
+
 it('asks before another radar takes the place of unsaved changes', async () => {
   const { press, card, query, sent } = await openPage()
   // What the form filled in by itself is no change.

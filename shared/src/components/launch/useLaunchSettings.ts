@@ -83,8 +83,12 @@ export function useLaunchSettings(page: LaunchState, accountHolds: () => Promise
     if (hydration.value === 'loading') return
     const isCurrent = latest.capture()
     hydration.value = 'loading'
-    const settings = await settingsQuery.ensure().catch(() => null)
-    if (isCurrent()) show(settings)
+    try {
+      const settings = await settingsQuery.refresh()
+      if (isCurrent()) show(settings)
+    } catch {
+      if (isCurrent()) show(null)
+    }
   }
 
   return reactive({

@@ -29,6 +29,10 @@ const NOTES: Record<Outcome, () => CopyNote> = {
   error: () => ({ tone: 'bad', text: t('Не удалось загрузить настройки аккаунта. Попробуй ещё раз') }),
 }
 
+/** Null after a failure, and for settings without filters: a copy would empty those of the radar. */
+const readable = (answer: Promise<UserSettings>): Promise<UserSettings | null> =>
+  answer.then((settings) => (settings.filters ? settings : null)).catch(() => null)
+
 /**
  * The HH account's own filters beside those of a radar: a new radar starts with a copy, an open one gets it on request
  * and says when the two differ. `onFilled` is called with the copy for a new radar.
@@ -58,7 +62,7 @@ export function useAccountFilters(
   /** Fills in a new radar, unless the user was quicker. */
   async function fill(): Promise<void> {
     const before = serializeFilters(draft.filters)
-    const settings = await settingsQuery.refresh().catch(() => null)
+    const settings = await readable(settingsQuery.refresh())
     if (!settings || !isShown()) return
     const filters = take(settings)
     if (serializeFilters(draft.filters) !== before) return
@@ -70,7 +74,7 @@ export function useAccountFilters(
     if (copying.value) return
     copying.value = true
     copied.value = null
-    const settings = await settingsQuery.refresh().catch(() => null)
+    const settings = await readable(settingsQuery.refresh())
     if (!isShown()) return
     const outcome = settings ? replace(take(settings)) : 'error'
     copied.value = { outcome, filters: serializeFilters(draft.filters) }
@@ -97,7 +101,7 @@ export function useAccountFilters(
   /** Reads the account's filters, to say whether they differ. */
   async function compare(): Promise<void> {
     if (!radar || account.value) return
-    const settings = await settingsQuery.ensure().catch(() => null)
+    const settings = await readable(settingsQuery.ensure())
     if (settings) take(settings)
   }
 
