@@ -30,12 +30,16 @@ export async function showMessageBoxInBrowser(
     browser.openWindow(BLANK_PAGE).catch(reject)
   })
   const session = await PageSession.attach(pipe, targetId)
+  const listeners: (() => void)[] = []
   const click = new Promise<number>((resolve) => {
-    session.on('Runtime.bindingCalled', ({ payload }) => resolve(Number(payload)))
-    pipe.on('Target.targetDestroyed', undefined, (target) => {
-      if (target.targetId === targetId) resolve(options.cancelId)
-    })
-    void browser.ended.then(() => resolve(options.cancelId))
+    const cancel = () => resolve(options.cancelId)
+    listeners.push(
+      session.on('Runtime.bindingCalled', ({ payload }) => resolve(Number(payload))),
+      pipe.on('Target.targetDestroyed', undefined, (target) => {
+        if (target.targetId === targetId) cancel()
+      }),
+    )
+    void browser.ended.then(cancel)
   })
   await session.send('Runtime.enable')
   await session.send('Runtime.addBinding', { name: 'onButtonClick' })
@@ -45,6 +49,7 @@ export async function showMessageBoxInBrowser(
   await session.send('Page.navigate', { url: `data:text/html;charset=utf-8,${page}` })
   await centre(browser, targetId, parentId)
   const clicked = await click
+  for (const stop of listeners) stop()
   pipe.send('Target.closeTarget', { targetId }).catch(() => {})
   return clicked
 }
