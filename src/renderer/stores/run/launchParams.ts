@@ -10,18 +10,8 @@ import type {
 } from '@/lib/SidecarClient'
 import type { ResumeStatus } from '../../../bridge/channels'
 import { init } from './connection'
-import {
-  arePlatformFiltersReady,
-  boardLetters,
-  type ExternalApply,
-  externalApply,
-  filtersCopy,
-  form,
-  type LaunchForm,
-  storedFilters,
-  storedRunSettings,
-} from './launchInputs'
-import { loadResume, resume } from './resumeFile'
+import { type ExternalApply, filtersCopy, type LaunchForm, storedFilters } from './launchInputs'
+import { loadResume } from './resumeFile'
 
 /** Shared by the starts of runs and of searches for vacancies. */
 
@@ -95,17 +85,4 @@ export function buildApplyParams(inputs: ApplyInputs): ApplyParams {
     filters,
     ...(form.platform === 'linkedin' && linkedInOptions(inputs)),
   }
-}
-
-/** Throws "filters_unavailable" until the LinkedIn filters have been read. */
-export function linkedinScheduleParams(): ApplyParams {
-  if (!arePlatformFiltersReady('linkedin')) throw new Error('filters_unavailable')
-  return buildApplyParams({
-    form: { ...form, platform: 'linkedin', useCoverLetter: boardLetters.linkedin },
-    runSettings: storedRunSettings.record,
-    externalApply,
-    check: false,
-    filters: filtersCopy('linkedin'),
-    resume: resume.value,
-  })
 }

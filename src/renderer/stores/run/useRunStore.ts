@@ -25,8 +25,8 @@ import {
   storedFilters,
   storedRunSettings,
 } from './launchInputs'
-import { linkedinScheduleParams } from './launchParams'
 import { letterDrafts } from './letterDrafts'
+import { linkedinScheduleParams } from './linkedinScheduleParams'
 import { messageDrafts } from './messageDrafts'
 import { startNetworking } from './networkingRuns'
 import * as profileTools from './profileTools'
