@@ -1,6 +1,7 @@
 import type { FiltersPayload, SavedFilters, UserSettings } from '@shared/api'
 import { DEFAULT_SEARCH_MODE } from '@shared/constants/searchModes'
 import { commaItems, setToCsv } from '@shared/utils/commaList'
+import { RUSSIA_AREA_CODE } from './launchFiltersDivergence'
 
 /** "ai": the AI writes each letter; "fixed": the user's own text; "off": none are sent. */
 export type CoverLetterMode = 'ai' | 'fixed' | 'off'
@@ -15,7 +16,7 @@ export const freshFilters = (): AccountFilters => ({
   exclude_keywords: '',
   description_keywords: '',
   remote_only: false,
-  area_codes: '113',
+  area_codes: RUSSIA_AREA_CODE,
   schedule_types: '',
   work_format: '',
   work_schedule_by_days: '',

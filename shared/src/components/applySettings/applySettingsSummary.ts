@@ -2,6 +2,7 @@ import type { SavedFilters } from '@shared/api'
 import { DEFAULT_SEARCH_MODE, searchModes } from '@shared/constants/searchModes'
 import { t } from '@shared/i18n'
 import { experienceFilterLabel } from '@shared/lib/experienceFilter'
+import { RUSSIA_AREA_CODE } from '@shared/lib/launchFiltersDivergence'
 import { commaItems, csvToSet } from '@shared/utils/commaList'
 import { numberText } from '@shared/utils/localeText'
 
@@ -142,7 +143,7 @@ function restrictions(filters: SavedFilters, blacklistCount: number, aiFilterEna
   add(filters.salary_min || filters.salary_max || filters.only_with_salary, 'salary', moderate, () =>
     salaryLabel(filters),
   )
-  add(hasText(filters.area_codes) && filters.area_codes?.trim() !== '113', 'area', moderate, () =>
+  add(hasText(filters.area_codes) && filters.area_codes?.trim() !== RUSSIA_AREA_CODE, 'area', moderate, () =>
     t('Локация ограничена'),
   )
   add(hasCodes(filters.experience), 'experience', moderate, () =>

@@ -15,6 +15,7 @@ import {
   readFilters,
 } from '@shared/lib/accountFilters'
 import { failureText } from '@shared/lib/failureText'
+import { RUSSIA_AREA_CODE } from '@shared/lib/launchFiltersDivergence'
 import { normalizeSelectedResume } from '@shared/lib/resumeSelection'
 import { dashboardQuery, settingsQuery } from '@shared/lib/serverQueries'
 import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
@@ -22,7 +23,6 @@ import { extractFiltersSaveError, extractSaveError } from '@shared/lib/settingsS
 import { plainCopy } from '@shared/utils/plainCopy'
 
 const SAVED_MS = 3500
-const EVERYWHERE = '113'
 
 /** The keys that the sheet saves. The server keeps the others as they are. */
 const SAVED_KEYS = [
@@ -98,7 +98,7 @@ export function useSwipeSettings() {
     return [
       (filters.search_mode || DEFAULT_SEARCH_MODE) !== DEFAULT_SEARCH_MODE,
       filters.salary_min || filters.salary_max,
-      filters.area_codes && filters.area_codes !== EVERYWHERE,
+      filters.area_codes && filters.area_codes !== RUSSIA_AREA_CODE,
       filters.only_with_salary,
       filters.work_format,
       filters.work_schedule_by_days,

@@ -1,11 +1,9 @@
 import type { DescriptionSearchFilters } from '@shared/api'
 import { t } from '@shared/i18n'
+import { RUSSIA_AREA_CODE } from '@shared/lib/launchFiltersDivergence'
 import { numberText } from '@shared/utils/localeText'
 
 type Filters = Partial<DescriptionSearchFilters>
-
-/** The area code of all Russia. */
-const EVERYWHERE = '113'
 
 /** With ordinary spaces, at which a line may break. */
 const amount = (value: number) => numberText(value).replace(/[\u00a0\u202f]/g, ' ')
@@ -22,7 +20,7 @@ export function describeActiveFilters(filters: Filters): string[] {
   return [
     (!mode || mode === 'strict') && t('точный режим поиска'),
     salaryText(filters),
-    areas && areas !== EVERYWHERE && t('выбранные города'),
+    areas && areas !== RUSSIA_AREA_CODE && t('выбранные города'),
     filters.work_format && t('формат работы'),
     (filters.schedule_types || filters.work_schedule_by_days) && t('график работы'),
     filters.experience && t('опыт'),
