@@ -1,4 +1,4 @@
-import type { ResumeBoostStatus } from '@shared/api'
+import { ApiError, type ResumeBoostStatus } from '@shared/api'
 import { t } from '@shared/i18n'
 
 interface BoostUiState {
@@ -39,4 +39,12 @@ export function boostUiState(
   if (next && Date.parse(next) > nowMs)
     return state('cooldown', t('Доступно через {p0}', { p0: formatCooldown(next, nowMs) }))
   return state('available', t('Поднимет в топ поиска HH'))
+}
+
+/** For a request whose answer was lost: the resume may have been moved all the same. Undefined for other failures. */
+export function lostBoostText(failure: unknown): string | undefined {
+  const isLost = failure instanceof ApiError && (failure.timeout || failure.network) && !failure.offline
+  return isLost
+    ? t('Связь оборвалась — подъём мог пройти. Проверьте время последнего подъёма через минуту.')
+    : undefined
 }

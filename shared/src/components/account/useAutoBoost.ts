@@ -4,17 +4,11 @@ import type { useSettingsForm } from '@shared/composables/useSettingsForm'
 import { t } from '@shared/i18n'
 import { accepted } from '@shared/lib/accepted'
 import { failureText } from '@shared/lib/failureText'
+import { lostBoostText } from '@shared/lib/resumeBoost'
 import type { useBoostHours } from './useBoostHours'
 
 const CLOCK_MS = 30_000
 const HOUR_MS = 60 * 60_000
-
-function boostFailure(failure: unknown): string {
-  const isLost = failure instanceof ApiError && (failure.timeout || failure.network) && !failure.offline
-  return isLost
-    ? t('Связь оборвалась — подъём мог пройти. Проверьте время последнего подъёма через минуту.')
-    : failureText(failure, t('Не удалось выполнить действие. Попробуй ещё раз.'))
-}
 
 /** Moving the user's resume up in HH's search: the switch for doing it automatically, and doing it at once. */
 export function useAutoBoost(
@@ -74,7 +68,8 @@ export function useAutoBoost(
     try {
       await accepted(api.boostResumeNow())
     } catch (failure) {
-      error.value = boostFailure(failure)
+      error.value =
+        lostBoostText(failure) ?? failureText(failure, t('Не удалось выполнить действие. Попробуй ещё раз.'))
       offline = failure instanceof ApiError && failure.offline === true
     }
     // After a failure too: the resume may have been moved up, or HH may have a pause that this page doesn't know of.

@@ -5,7 +5,7 @@ import { useLatest } from '@shared/composables/useLatest'
 import { useReconnect } from '@shared/composables/useReconnect'
 import { t } from '@shared/i18n'
 import { normalizeErrorCode } from '@shared/lib/errorDetail'
-import { boostUiState } from '@shared/lib/resumeBoost'
+import { boostUiState, lostBoostText } from '@shared/lib/resumeBoost'
 import { onServerStateEvent } from '@shared/lib/serverStateBus'
 import { isRecord } from '@shared/utils/isRecord'
 
@@ -15,10 +15,9 @@ const DONE_MS = 3000
 const failed = () => t('Не удалось, попробуйте позже')
 
 function failureOf(error: unknown): string {
-  if (!(error instanceof ApiError)) return failed()
-  if ((error.timeout || error.network) && !error.offline)
-    return t('Связь оборвалась — подъём мог пройти. Проверьте время последнего подъёма через минуту.')
-  return ((error.status === 409 || error.status === 429) && serverText(error.body)) || failed()
+  const { status, body } = error instanceof ApiError ? error : {}
+  const isRefused = status === 409 || status === 429
+  return lostBoostText(error) ?? ((isRefused && serverText(body)) || failed())
 }
 
 /** The server's own words, which `error.message` replaces when there are none. */
