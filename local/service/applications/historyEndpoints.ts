@@ -18,7 +18,12 @@ const digits = text({ pattern: /^\d+$/ })
 const time = text({ pattern: /^\d{4}-\d\d-\d\dT.+(Z|[+-]\d\d:\d\d)$/ })
 
 /** The answer leaves out what is undefined. */
-const shown = (stored: StoredApplication) => ({ ...stored, accountId: undefined, movedByUser: undefined })
+const shown = (stored: StoredApplication) => ({
+  ...stored,
+  accountId: undefined,
+  movedByUser: undefined,
+  earlier: undefined,
+})
 
 function matches({ vacancy_title, employer, vacancy_id }: Application, search: string): boolean {
   const wanted = search.toLocaleLowerCase('ru')

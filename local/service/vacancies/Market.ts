@@ -46,7 +46,8 @@ const APPEARS_EVERY_MS = 40_000
 const LEAVES_EVERY_MS = 55_000
 
 const SIGNS: Record<string, string> = { RUB: '₽', USD: '$', EUR: '€' }
-const RATES: Record<string, number> = { RUB: 1, USD: 90, EUR: 100 }
+/** What one unit costs in roubles, roughly. */
+export const RATES: Record<string, number> = { RUB: 1, USD: 90, EUR: 100 }
 
 const LEVELS = [
   'middle',
@@ -109,6 +110,9 @@ function describe(field: Field, skills: string[], dice: Dice): string {
   return parts.join('\n\n')
 }
 
+/** The number that a vacancy of the index has on its own site. */
+export const numberOnSite = (id: number) => 100_000_000 + id * 37
+
 const SITES: Record<string, (id: number) => string> = {
   hh: (id) => `https://hh.ru/vacancy/${id}`,
   avito: (id) => `https://www.avito.ru/vakansii/${id}`,
@@ -136,7 +140,7 @@ const CHANNELS = 46
 
 function sourceOf(id: number, dice: Dice) {
   const upstream_source = dice.pick(SOURCES)
-  const address = SITES[upstream_source]?.(100_000_000 + id * 37)
+  const address = SITES[upstream_source]?.(numberOnSite(id))
   if (address) return { upstream_source, source_url: address, telegram_link: '', channel: upstream_source }
   const channel = `rabota_example_${1 + dice.below(CHANNELS)}`
   return {

@@ -1,13 +1,12 @@
 import { oneOf, optional, text } from '../../shared/fields'
 import type { Clock } from '../clock'
 import { type Endpoint, endpoint } from '../http/endpoint'
-import type { Market, MarketVacancy } from './Market'
+import { type Market, type MarketVacancy, RATES } from './Market'
 import { searchMarket } from './searchMarket'
 
 const DAY_MS = 24 * 60 * 60 * 1000
 const SOURCES = ['hh', 'telegram', 'sberrabota', 'vkteam', 'avito']
 const TOP = 5
-const RATES: Record<string, number> = { USD: 90, EUR: 100 }
 const WEEKDAYS = ['Вс', 'Пн', 'Вт', 'Ср', 'Чт', 'Пт', 'Сб']
 const EXPERIENCE: Record<string, string> = {
   intern: 'Без опыта',

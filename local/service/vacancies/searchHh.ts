@@ -1,5 +1,5 @@
 import { HH_FILTERS, type HhFilters, lower } from './hhFilters'
-import type { MarketVacancy } from './Market'
+import { type MarketVacancy, numberOnSite } from './Market'
 import { readQuery } from './readQuery'
 
 /** A vacancy as HH's search shows it. */
@@ -52,7 +52,7 @@ function snippetOf({ shown, field }: MarketVacancy, query: string): string {
     : text
 }
 
-const hhId = ({ shown }: MarketVacancy) => String(100_000_000 + shown.id * 37)
+const hhId = ({ shown }: MarketVacancy) => String(numberOnSite(shown.id))
 
 /** Everything that HH finds, in its order. */
 export function searchHh(vacancies: MarketVacancy[], query: string, filters: HhFilters): HhVacancy[] {

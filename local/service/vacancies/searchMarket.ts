@@ -1,4 +1,4 @@
-import type { MarketVacancy } from './Market'
+import { type MarketVacancy, RATES } from './Market'
 import { readQuery } from './readQuery'
 
 const MAX_PER_PAGE = 100
@@ -26,9 +26,8 @@ delete FACETS.stack
 
 /** The highest amount that the employer names. */
 const best = ({ shown }: MarketVacancy) => shown.salary_max ?? shown.salary_min ?? 0
-/** Roughly, so that vacancies in several currencies can be put in order. */
-export const inRoubles = (vacancy: MarketVacancy) =>
-  best(vacancy) * ({ USD: 90, EUR: 100 }[vacancy.currencyCode] ?? 1)
+/** For comparing vacancies in several currencies. */
+export const inRoubles = (vacancy: MarketVacancy) => best(vacancy) * (RATES[vacancy.currencyCode] ?? 1)
 
 function fitsText(query: string): (vacancy: MarketVacancy) => boolean {
   if (!query.trim()) return () => true
