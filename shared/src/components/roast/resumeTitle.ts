@@ -6,7 +6,8 @@ import type { RoastRun } from './roastRun'
 
 /** The resume that a review is about, or that gets its edits. */
 export function resumeTitle({ resumeUrl }: RoastRun): string {
+  if (!resumeUrl) return t('Резюме не выбрано')
   const resumes = resumesQuery.data.value?.items
-  const resume = resumes?.find(({ url }) => resumeId(url) === resumeId(resumeUrl ?? ''))
+  const resume = resumes?.find(({ url }) => resumeId(url) === resumeId(resumeUrl))
   return resume?.title ?? t('Резюме на {p0}', { p0: HH_SITE })
 }
