@@ -19,7 +19,8 @@ interface Open {
 
 /** Looks on the job boards for employers' answers, and hands them to the service. */
 export function responseCheck(routes: Router, sidecar: Sidecar, onFree: () => void): void {
-  let checks = 0
+  /** So that the first check finds an invitation among the sample's applications. */
+  let checks = 2
 
   /** What the board shows for an application at this check. */
   function outcomeOf({ url }: Open): string | null {
