@@ -42,17 +42,17 @@ it('says once that the network, or the service, is away, and goes on when it is 
   expect(await page.getByRole('alert').count()).toBe(1)
   await page.context().setOffline(false)
   await says('Соединение восстановлено')
+  await gone('Не удалось загрузить аккаунты')
 
   await fault({ path: '/api/*', status: 503 })
-  await button('Повторить').click()
+  await link('Автоматизация').click()
   await says('Обновляем ядро Zelvora.')
   await fetch(`${app.service.origin}/__control/faults`, { method: 'DELETE' })
   // The window checks the service again as soon as the network returns.
   await page.context().setOffline(true)
   await page.context().setOffline(false)
   await gone('Обновляем ядро Zelvora.')
-  await button('Повторить').click()
-  await gone('Не удалось загрузить аккаунты')
+  await button('Всегда').waitFor()
 })
 
 it('keeps unsaved settings through a refusal, a page that does not load, and the way back', async () => {
@@ -113,6 +113,23 @@ it('a small window keeps the whole sidebar within reach, and Tab in it does not 
   for (let i = 0; i < 5; i++) await page.keyboard.press('Tab')
   expect(await page.evaluate('scrollY')).toBe(150)
   await name.fill(before)
+  await page.setViewportSize(size)
+})
+
+it('takes keyboard users past the sidebar, and keeps the current tab in sight in a narrow window', async () => {
+  const size = page.viewportSize() ?? { width: 1280, height: 840 }
+  await page.setViewportSize({ width: 640, height: 420 })
+  await open('/achievements')
+  const tab = link('Достижения')
+  await tab.waitFor()
+  expect((await tab.boundingBox())!.x).toBeLessThan(640 - 100)
+
+  await open('/account/profile')
+  await page.getByLabel('Имя').waitFor()
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Tab')
+  expect(await page.getByLabel('Имя').evaluate((field) => field === document.activeElement)).toBe(true)
   await page.setViewportSize(size)
 })
 
