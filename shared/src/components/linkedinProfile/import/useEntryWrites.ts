@@ -13,7 +13,7 @@ export function useEntryWrites(draft: ProfileDraft) {
   const toast = useToast()
   /** Which of the two is under way. */
   const adding = ref<'write' | 'check' | null>(null)
-  const result = shallowRef<LinkedInProfileAddResult | null>(null)
+  const result = shallowRef<(LinkedInProfileAddResult & { isUnknown: boolean }) | null>(null)
   let isLeft = false
   onScopeDispose(() => (isLeft = true))
 
@@ -32,7 +32,8 @@ export function useEntryWrites(draft: ProfileDraft) {
         languages: profile.languages,
       })
       if (session !== sessionEpoch.value) return
-      result.value = answer
+      // Without an answer, some entries may have been added.
+      result.value = { ...answer, isUnknown: !dryRun && answer.error === 'network' }
       draft.isWaiting.value = sendsUserAway(answer.error)
       if (isLeft && !dryRun && answer.added?.length)
         toast.success(t('Профиль обновлён: {p0}', { p0: answer.added.join('; ') }))
