@@ -1,5 +1,6 @@
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
+import type { Plugin } from 'vite'
 import { defineConfig } from 'vitest/config'
 
 const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.url))
@@ -8,9 +9,18 @@ const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.u
 const LOCAL_ORIGIN = 'http://127.0.0.1:4780'
 process.env.VITE_API_ORIGIN = process.env.ZELVORA_API_ORIGIN ?? LOCAL_ORIGIN
 
+/** Lets the browser draw nothing until the start script has applied the theme. A dark theme would flash white. */
+const showThemedPage: Plugin = {
+  name: 'show-themed-page',
+  transformIndexHtml: {
+    order: 'post',
+    handler: (html) => html.replace('<script type="module"', '$& blocking="render"'),
+  },
+}
+
 export default defineConfig({
   base: './',
-  plugins: [vue({ features: { optionsAPI: false } })],
+  plugins: [vue({ features: { optionsAPI: false } }), showThemedPage],
   resolve: { alias: { '@shared': path('./shared/src'), '@': path('./src/renderer') } },
   build: {
     outDir: 'dist/renderer',

@@ -1,5 +1,8 @@
-/** What the script reports to the host: that the page wants to navigate, or that the window was hidden or shown. */
-export type WindowReport = { leave: string } | { hidden: boolean }
+/**
+ * What the script reports to the host: that the page wants to navigate, that the window was hidden or shown, or that
+ * the page's background colour may have changed.
+ */
+export type WindowReport = { leave: string } | { hidden: boolean } | { background: string }
 
 interface KeyPress {
   keyCode: number
@@ -23,10 +26,15 @@ declare const window: {
   addEventListener(name: 'contextmenu', listener: (event: MenuRequest) => void): void
 }
 declare const document: {
+  body: object | null
   visibilityState: 'hidden' | 'visible'
   addEventListener(name: 'visibilitychange', listener: () => void): void
 }
 declare const location: { href: string }
+declare const getComputedStyle: (element: object) => { backgroundColor: string }
+declare const MutationObserver: new (callback: () => void) => {
+  observe(target: object, options: { subtree: true; attributeFilter: string[] }): void
+}
 declare const getSelection: () => { isCollapsed: boolean } | null
 declare const navigation: { addEventListener(name: 'navigate', listener: (event: Departure) => void): void }
 /** Provided by the host, in the isolated world only. */
@@ -48,14 +56,16 @@ export function guardScript({ page }: { page: string }): void {
     report({ leave: url })
   })
 
-  // New tab, new window, downloads, history, source, save, open, bookmark, and the developer tools.
-  const browserCommands = /^(F12|ctrl\+(shift\+)?[TNJHUSOD]|ctrl\+shift\+[IC])$/
+  // Help, caret browsing, the task manager, new tab, new window, downloads, history, source, save, open, bookmark,
+  // print, and the developer tools.
+  const browserCommands = /^(F1|F7|F12|shift\+Escape|ctrl\+(shift\+)?[TNJHUSODP]|ctrl\+shift\+[IC])$/
   window.addEventListener(
     'keydown',
     (event) => {
       // The browser's shortcuts depend on the key code, which is the same for Latin and Russian keyboard layouts.
       const code = event.keyCode
-      const name = code >= 112 && code <= 123 ? `F${code - 111}` : String.fromCharCode(code)
+      const isFunctionKey = code >= 112 && code <= 123
+      const name = code === 27 ? 'Escape' : isFunctionKey ? `F${code - 111}` : String.fromCharCode(code)
       const key = `${event.ctrlKey ? 'ctrl+' : ''}${event.shiftKey ? 'shift+' : ''}${name}`
       if (browserCommands.test(key)) event.preventDefault()
     },
@@ -71,4 +81,9 @@ export function guardScript({ page }: { page: string }): void {
   document.addEventListener('visibilitychange', () =>
     report({ hidden: document.visibilityState === 'hidden' }),
   )
+
+  // The page sets this attribute whenever it applies a theme.
+  new MutationObserver(() => {
+    if (document.body) report({ background: getComputedStyle(document.body).backgroundColor })
+  }).observe(document, { subtree: true, attributeFilter: ['data-theme'] })
 }

@@ -299,7 +299,9 @@ export class BrowserWindow implements ShellWindow {
 
   private onReport(report: WindowReport): void {
     if ('hidden' in report) this.hidden = report.hidden
-    else if (this.mayLeave(report.leave)) {
+    else if ('background' in report) {
+      void this.withPage(({ browser }) => browser.rememberBackground(report.background))
+    } else if (this.mayLeave(report.leave)) {
       void this.withPage(({ session }) => session.send('Page.navigate', { url: report.leave }))
     }
   }

@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { WindowOptions } from './types'
@@ -7,9 +7,23 @@ import type { WindowOptions } from './types'
  * Writes the page that the window shows until the application's page can load, and returns its address. Without an
  * address, the browser would open a window with tabs. It is a file like the application's page, so the browser can
  * keep the process that it has started.
+ *
+ * Without `background`, the page keeps the colour it was written with before, so a dark theme starts dark.
  */
-export function writeBootPage(folder: string, { title }: WindowOptions): string {
+export function writeBootPage(folder: string, { title }: WindowOptions, background?: string): string {
   const file = join(folder, 'boot.html')
-  writeFileSync(file, `<!doctype html><title>${title}</title><body style="background:white">`)
+  const color = COLOR.exec(background ?? readBootPage(file))?.[0] ?? 'white'
+  writeFileSync(file, `<!doctype html><title>${title}</title><body style="background:${color}">`)
   return pathToFileURL(file).href
+}
+
+/** Colours as the browser reports them. Nothing else from the page may get into the file. */
+const COLOR = /rgb\(\d+, \d+, \d+\)/
+
+function readBootPage(file: string): string {
+  try {
+    return readFileSync(file, 'utf8')
+  } catch {
+    return ''
+  }
 }

@@ -43,6 +43,8 @@ export interface Browser {
   /** Resolves when the process has ended, normally or not. */
   readonly ended: Promise<void>
   kill(): void
+  /** Sets the colour that the window has at the next start until the application page loads. */
+  rememberBackground(color: string): void
   /** Opens one more window without tabs or an address bar. */
   openWindow(url: string): Promise<void>
 }
@@ -96,6 +98,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
     bootPage,
     ended,
     kill: () => child.kill('SIGKILL'),
+    rememberBackground: (color) => void writeBootPage(profile, window, color),
     async openWindow(url) {
       if (switches.headless) {
         await pipe.send('Target.createTarget', { url, newWindow: true })

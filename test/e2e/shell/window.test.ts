@@ -1,4 +1,4 @@
-import { cpSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -144,6 +144,15 @@ describe('the page', () => {
     await page.click('#own')
     expect(page.url()).toMatch(/index\.html#\/part$/)
     expect(host.events).toEqual([])
+  })
+
+  it('will open in the colour that the page has now', async () => {
+    await page.evaluate(
+      "document.body.style.background = 'rgb(1, 2, 3)'; document.documentElement.dataset.theme = 'dark'",
+    )
+    await until(() =>
+      readFileSync(join(host.userData, 'chromium', 'boot.html'), 'utf8').includes('rgb(1, 2, 3)'),
+    )
   })
 })
 
