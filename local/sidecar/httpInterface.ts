@@ -3,6 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { answerCrossOrigin } from '../shared/crossOrigin'
 import { Faults } from '../shared/faults'
 import { HANDLED, openCall, readJson, Refusal, Router, sendJson } from '../shared/http'
+import { noteLanguage } from './language'
 
 const CROSS_ORIGIN = { allowed: ['Content-Type', 'X-Local-Token'] }
 
@@ -33,6 +34,7 @@ export class HttpInterface {
     // The browser's event source can't send headers, so `/events`, and nothing else, takes the token from the query.
     const given = path === '/events' ? query.get('token') : headers['x-local-token']
     if (!this.#isToken(given)) throw new Refusal(401, { detail: 'invalid_local_token' })
+    noteLanguage(headers['accept-language'])
 
     const body = await readJson(request)
     const handler = () => {

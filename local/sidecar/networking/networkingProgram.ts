@@ -1,3 +1,4 @@
+import { say } from '../language'
 import { type Program, progressAt } from '../runs/Run'
 import type { NetworkingParams, NetworkingTally } from '../state/UserState'
 import { type Contact, type ContactStatus, invitationsLeft, type Sequence } from './contacts'
@@ -30,7 +31,7 @@ function* discover(contacts: Contact[], params: NetworkingParams, tally: Network
   const { company = '', role = '' } = params
   const limit = params.limit || DEFAULT_LIMIT
   const where = [company, role].filter(Boolean).join(' / ')
-  yield { message: `Ищу рекрутёров: ${where}`, progress: 0, workMs: 1000 }
+  yield { message: `${say('Ищу рекрутёров', 'Searching for recruiters')}: ${where}`, progress: 0, workMs: 1000 }
   const known = new Set(contacts.map(({ profile_url: url }) => url))
   const found = PEOPLE.filter(({ slug }) => !known.has(profileUrl(slug))).slice(0, limit)
   for (const [done, { name, slug, employer }] of found.entries()) {
@@ -52,7 +53,11 @@ function* discover(contacts: Contact[], params: NetworkingParams, tally: Network
       replied_at: null,
     })
     tally.discovered += 1
-    yield { message: `Нашёл: ${name}`, progress: progressAt(done + 1, found.length), workMs: 1200 }
+    yield {
+      message: `${say('Нашёл', 'Found')}: ${name}`,
+      progress: progressAt(done + 1, found.length),
+      workMs: 1200,
+    }
   }
   return found.length < limit ? 'no_more' : 'done'
 }
@@ -66,7 +71,11 @@ function* execute(contacts: Contact[], params: NetworkingParams, tally: Networki
   let held = false
   for (const [done, contact] of due.entries()) {
     const progress = progressAt(done, due.length)
-    yield { message: `Открываю профиль: ${contact.name}`, progress, workMs: 1200 }
+    yield {
+      message: `${say('Открываю профиль', 'Opening the profile')}: ${contact.name}`,
+      progress,
+      workMs: 1200,
+    }
     // Only now: the user may have removed this person since the run began.
     if (contact.status === 'sent') lookForAcceptance(contact)
     else if (contact.status === 'followup_sent') lookForReply(contact)
@@ -80,7 +89,11 @@ function* execute(contacts: Contact[], params: NetworkingParams, tally: Networki
       contact.status = isBump ? 'bump_uncertain' : 'followup_uncertain'
       const isLost = contact.followed_up_at === null && habitsOf(contact).losesMessages
       contact.followed_up_at = now()
-      yield { message: `Отправляю сообщение: ${contact.name}`, progress, workMs: 800 }
+      yield {
+        message: `${say('Отправляю сообщение', 'Sending the message')}: ${contact.name}`,
+        progress,
+        workMs: 800,
+      }
       if (isLost) continue
       contact.status = isBump ? 'done' : 'followup_sent'
       if (isBump) tally.bumps_sent += 1

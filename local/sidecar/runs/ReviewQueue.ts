@@ -1,4 +1,5 @@
 import { refuse } from '../body'
+import { say } from '../language'
 import { salaryText } from '../market/searchVacancies'
 import { skipReason } from '../market/skipReason'
 import type { Vacancy } from '../market/Vacancy'
@@ -10,7 +11,7 @@ import {
   type Review,
   type ReviewItem,
 } from '../state/UserState'
-import { findVacancies } from './applyProgram'
+import { findVacancies, searchText } from './applyProgram'
 import { Run } from './Run'
 import { RunBrowser } from './RunBrowser'
 import { activeAccountId, applyWork, type Work } from './runWork'
@@ -56,11 +57,13 @@ export class ReviewQueue {
       .slice(0, params.target_vacancies)
 
     function* program() {
-      yield { message: `Ищу вакансии: «${params.query}»`, progress: 0, workMs: PAGE_MS }
+      yield { message: searchText(params.query), progress: 0, workMs: PAGE_MS }
       for (let from = 0; from < fitting.length; from += PAGE_SIZE) {
         review.items.push(...fitting.slice(from, from + PAGE_SIZE).map(reviewItem))
         const page = from / PAGE_SIZE + 1
-        yield { message: `Страница ${page}: подходящих ${review.items.length}`, progress: 0, workMs: PAGE_MS }
+        const fit = review.items.length
+        const message = say(`Страница ${page}: подходящих ${fit}`, `Page ${page}: ${fit} suitable`)
+        yield { message, progress: 0, workMs: PAGE_MS }
       }
       return 'done'
     }

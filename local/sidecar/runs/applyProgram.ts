@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs'
+import { say } from '../language'
 import { dropQuestions, fillForm } from '../linkedin/answerHub'
 import { searchVacancies } from '../market/searchVacancies'
 import { skipReason } from '../market/skipReason'
@@ -29,16 +30,16 @@ const RANDOM_SKIP_EVERY = 10
 /** Outcomes that stop the whole run. */
 const ENDS_RUN = ['resume_needed', 'submission_unknown']
 
-const SKIP_TEXT: Record<SkipReason, string> = {
-  blacklisted_company: 'компания в чёрном списке',
-  excluded_words: 'есть исключённые слова',
-  description_mismatch: 'описание не подходит',
-  low_salary: 'зарплата ниже заданной',
-  no_salary: 'зарплата не указана',
-  low_match: 'мало общего с резюме',
-  random_skip: 'случайный пропуск',
-  letter_required: 'нужно сопроводительное письмо',
-  questionnaire: 'нужно заполнить анкету',
+const SKIP_TEXT: Record<SkipReason, () => string> = {
+  blacklisted_company: () => say('компания в чёрном списке', 'the company is blacklisted'),
+  excluded_words: () => say('есть исключённые слова', 'it has excluded words'),
+  description_mismatch: () => say('описание не подходит', 'the description doesn’t fit'),
+  low_salary: () => say('зарплата ниже заданной', 'the salary is too low'),
+  no_salary: () => say('зарплата не указана', 'no salary is given'),
+  low_match: () => say('мало общего с резюме', 'your resume is a poor match'),
+  random_skip: () => say('случайный пропуск', 'a random skip'),
+  letter_required: () => say('нужно сопроводительное письмо', 'it needs a cover letter'),
+  questionnaire: () => say('нужно заполнить анкету', 'it has a questionnaire'),
 }
 
 export function newTally({ easy_apply_dry_run: check }: ApplyParams): Tally {
@@ -68,16 +69,16 @@ export function findVacancies({ query, platform = 'hh', filters }: ApplyParams, 
 export function* applyProgram(job: ApplyJob): Program {
   const { user, params, tally } = job
   const check = params.easy_apply_dry_run === true
-  const verb = check ? 'проверяю анкеты' : 'начинаю откликаться'
-  if (!job.chosen) yield { message: `Ищу вакансии: «${params.query}»`, progress: 0, workMs: 1200 }
+  if (!job.chosen) yield { message: searchText(params.query), progress: 0, workMs: 1200 }
   const found = job.chosen ?? findVacancies(params, user)
   const fresh = found.filter(({ url }) => !user.applied.includes(url))
   // A run without a resume file stops at the first form that needs one, so these vacancies come last.
   const stuck = ({ url }: Vacancy) => Number(user.stopped[url]?.demand === 'resume' && !params.resume_path)
   fresh.sort((one, other) => stuck(one) - stuck(other))
   tally.already_applied = found.length - fresh.length
-  const letter = check ? '' : LETTER_TEXT[letterMode(job)]
-  yield { message: `Найдено вакансий: ${fresh.length}, ${verb}${letter}`, progress: 1, workMs: 1000 }
+  const plan = check ? say('проверяю анкеты', 'checking the forms') : LETTER_TEXT[letterMode(job)]()
+  const amount = `${say('Найдено вакансий', 'Jobs found')}: ${fresh.length}`
+  yield { message: `${amount}, ${plan}`, progress: 1, workMs: 1000 }
 
   const target = job.chosen ? fresh.length : Math.min(params.target_vacancies, fresh.length)
   let done = 0
@@ -88,13 +89,14 @@ export function* applyProgram(job: ApplyJob): Program {
     if (!captchaPassed && done >= CAPTCHA_AFTER) {
       yield { message: 'Реши капчу в окне браузера.', progress, workMs: 0, needs: 'captcha' }
       captchaPassed = true
-      yield { message: 'Капча решена, продолжаю', progress, workMs: 600 }
+      yield { message: say('Капча решена, продолжаю', 'CAPTCHA solved, going on'), progress, workMs: 600 }
     }
     const skip = whySkip(job, vacancy, index)
     if (skip) {
       tally.skipped += 1
       tally.skip_reasons[skip] = (tally.skip_reasons[skip] ?? 0) + 1
-      yield { message: `Пропущено: ${SKIP_TEXT[skip]} (${vacancy.title})`, progress, workMs: SKIP_MS }
+      const message = `${say('Пропущено', 'Skipped')}: ${SKIP_TEXT[skip]()} (${vacancy.title})`
+      yield { message, progress, workMs: SKIP_MS }
       continue
     }
     const reason = vacancy.board === 'linkedin' ? yield* applyOnLinkedIn(job, vacancy, progress) : 'success'
@@ -106,7 +108,7 @@ export function* applyProgram(job: ApplyJob): Program {
       job.onApplied(vacancy)
     }
     yield {
-      message: `${counted ? (check ? 'Готово к отправке' : 'Отклик отправлен') : 'Остановился'}: ${vacancy.title}, ${quoted(vacancy.employer)}`,
+      message: `${outcomeText(counted, check)}: ${vacancy.title}, ${quoted(vacancy.employer)}`,
       progress: progressAt(done, target),
       workMs: WORK_MS[params.speed ?? 'normal'],
     }
@@ -114,10 +116,21 @@ export function* applyProgram(job: ApplyJob): Program {
   return done >= target && target > 0 ? 'target_reached' : 'no_more'
 }
 
+export const searchText = (query: string) => say(`Ищу вакансии: «${query}»`, `Searching for jobs: “${query}”`)
+
+function outcomeText(counted: boolean, check: boolean): string {
+  if (!counted) return say('Остановился', 'Stopped at')
+  return check ? say('Готово к отправке', 'Ready to send') : say('Отклик отправлен', 'Application sent')
+}
+
 /** Adds quotation marks, unless the name contains some. */
 const quoted = (name: string) => (name.includes('«') ? name : `«${name}»`)
 
-const LETTER_TEXT = { off: ' без писем', fixed: ' с твоим письмом', written: '' }
+const LETTER_TEXT = {
+  off: () => say('начинаю откликаться без писем', 'applying without letters'),
+  fixed: () => say('начинаю откликаться с твоим письмом', 'applying with your letter'),
+  written: () => say('начинаю откликаться', 'applying'),
+}
 
 /** Which cover letters the run sends: none, the user's own, or generated ones. */
 function letterMode({ user, params, account }: ApplyJob): keyof typeof LETTER_TEXT {

@@ -1,3 +1,4 @@
+import { interfaceLocale } from '@shared/i18n'
 import type { SidecarInfo } from '../../../bridge/channels'
 import type { SidecarStreamEvent } from './connectionRecords'
 import { openEventStream } from './openEventStream'
@@ -47,7 +48,12 @@ export class SidecarTransport {
   async request<T>(path: string, init: SidecarRequestInit = {}): Promise<T> {
     const response = await fetch(this.baseUrl + path, {
       ...init,
-      headers: { 'Content-Type': 'application/json', 'X-Local-Token': this.info.token },
+      headers: {
+        'Content-Type': 'application/json',
+        'X-Local-Token': this.info.token,
+        // For the messages of runs.
+        'Accept-Language': interfaceLocale.value,
+      },
     })
     if (!response.ok) {
       const body = await response.text().catch(() => '')
