@@ -38,6 +38,10 @@ const Draft = defineComponent(() => {
 })
 
 async function open(...tasks: RawTask[]) {
+  return openAt(undefined, ...tasks)
+}
+
+async function openAt(taskId: string | undefined, ...tasks: RawTask[]) {
   sidecar.tasks = tasks
   await store.init()
   const router = createRouter({
@@ -49,7 +53,7 @@ async function open(...tasks: RawTask[]) {
   })
   await router.push('/')
   const close = vi.fn()
-  const App = () => [h(RouterView), h(GlobalTaskDrawer, { onClose: close })]
+  const App = () => [h(RouterView), h(GlobalTaskDrawer, { taskId, onClose: close })]
   mount(App, { attachTo: document.body, global: { plugins: [router] } })
   await flushPromises()
   return { router, close }
@@ -95,6 +99,15 @@ it('lists every task once: at work, in the order of the queue, waiting for the u
   expect(text('.more')).toEqual(['Показаны последние 8 из 10 запусков.'])
   expect(text('.asking')).toEqual(['2 задачи требуют действия'])
   expect(text('.lane')).toEqual(['hhhh.ru2 ждёт', 'inLinkedIn1 идёт', 'avAvitoсвободна'])
+})
+
+it('scrolls to the task whose notification was clicked, not to another one that needs the user', async () => {
+  const scrolled = vi.spyOn(Element.prototype, 'scrollIntoView')
+  const ended = { state: 'completed', finished_at: minute(2) }
+  await openAt('ended', task('asking', { attention: 'Реши капчу' }), task('ended', ended))
+  expect(scrolled.mock.contexts.map((place) => (place as Element).textContent)).toEqual([
+    expect.stringContaining('ended'),
+  ])
 })
 
 it('stays until the page has let the user go, under the page’s own question', async () => {

@@ -3,10 +3,10 @@ import { TaskNotificationTracker } from '@/lib/taskNotifications'
 import { useRunStore } from '@/stores/run'
 
 /**
- * Shows system notifications about changes of tasks while the user is signed in. Calls `onClick` when the user
- * clicks one.
+ * Shows system notifications about changes of tasks while the user is signed in. Calls `onClick` with the task's id
+ * when the user clicks one.
  */
-export function useTaskNotifications(signedIn: () => boolean, onClick: () => void): void {
+export function useTaskNotifications(signedIn: () => boolean, onClick: (taskId: string) => void): void {
   const store = useRunStore()
   const tracker = new TaskNotificationTracker()
   let unsubscribe: (() => void) | undefined
@@ -24,6 +24,8 @@ export function useTaskNotifications(signedIn: () => boolean, onClick: () => voi
     { flush: 'post' },
   )
 
-  onMounted(() => (unsubscribe = window.desktop?.onNotificationClick(onClick)))
+  onMounted(() => {
+    unsubscribe = window.desktop?.onNotificationClick(({ taskId }) => onClick(taskId))
+  })
   onScopeDispose(() => unsubscribe?.())
 }
