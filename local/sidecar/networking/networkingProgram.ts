@@ -31,7 +31,11 @@ function* discover(contacts: Contact[], params: NetworkingParams, tally: Network
   const { company = '', role = '' } = params
   const limit = params.limit || DEFAULT_LIMIT
   const where = [company, role].filter(Boolean).join(' / ')
-  yield { message: `${say('Ищу рекрутёров', 'Searching for recruiters')}: ${where}`, progress: 0, workMs: 1000 }
+  yield {
+    message: `${say('Ищу рекрутёров', 'Searching for recruiters')}: ${where}`,
+    progress: 0,
+    workMs: 1000,
+  }
   const known = new Set(contacts.map(({ profile_url: url }) => url))
   const found = PEOPLE.filter(({ slug }) => !known.has(profileUrl(slug))).slice(0, limit)
   for (const [done, { name, slug, employer }] of found.entries()) {
