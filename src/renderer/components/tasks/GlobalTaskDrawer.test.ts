@@ -110,6 +110,18 @@ it('scrolls to the task whose notification was clicked, not to another one that 
   ])
 })
 
+it('shows a run that has no task like the others, and stops it', async () => {
+  await open()
+  sidecar.emit({ type: 'progress', state: 'running', progress: 40 }, { type: 'captcha' })
+  await vi.waitFor(() => expect(text('.asking')).toEqual(['1 задача требует действия']))
+  expect(text('.issue')).toEqual(['Реши капчу в окне браузера.'])
+  button('Остановить').click()
+  await flushPromises()
+  expect(sidecar.sent('POST /run/cancel')).toHaveLength(1)
+  sidecar.emit({ type: 'run_finished', result: {} })
+  await vi.waitFor(() => expect(text('h4')).toEqual([]))
+})
+
 it('stays until the page has let the user go, under the page’s own question', async () => {
   const { router, close } = await open(task('a', { kind: 'networking' }))
   button('Открыть').click()

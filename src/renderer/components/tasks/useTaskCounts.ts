@@ -3,12 +3,13 @@ import type { SidecarTask } from '@/lib/SidecarClient'
 import { isTaskActive, isTaskQueued, taskNeedsAttention, useRunStore } from '@/stores/run'
 import { t } from '@shared/i18n'
 import { pluralRu } from '@shared/utils/pluralRu'
+import { allTasks, singleRun } from './singleRun'
 
 export interface TaskCounts {
   kind: SidecarTask['kind']
   active: number
   queued: number
-  /** True while a run goes on that has no task. */
+  /** True while there is a run that has no task. */
   legacy: boolean
 }
 
@@ -19,16 +20,12 @@ export function askingTasksText(n: number): string {
 }
 
 /** Summarizes tasks in one line. Those that need the user come first. */
-export const tasksSummary = (tasks: readonly SidecarTask[]) =>
-  summaryOf(
-    tasks.filter(taskNeedsAttention).length,
-    tasks.filter(isTaskActive).length,
-    tasks.filter(isTaskQueued).length,
-  )
-
-function summaryOf(asking: number, active: number, queued: number): { text: string; asking: boolean } {
+export function tasksSummary(tasks: readonly SidecarTask[]): { text: string; asking: boolean } {
   if (useRunStore().sidecarAway) return { text: t('Нет связи с движком'), asking: false }
+  const asking = tasks.filter(taskNeedsAttention).length
   if (asking > 0) return { text: askingTasksText(asking), asking: true }
+  const active = tasks.filter(isTaskActive).length
+  const queued = tasks.filter(isTaskQueued).length
   if (active + queued === 0) return { text: t('Сейчас всё спокойно'), asking: false }
   return { text: t('{p0} выполняется · {p1} ждёт', { p0: active, p1: queued }), asking: false }
 }
@@ -44,9 +41,7 @@ export function useTaskCounts() {
     const tasks = computed(() => store.tasks.filter((task) => task.kind === kind))
     const active = computed(() => tasks.value.filter(isTaskActive).length)
     const queued = computed(() => tasks.value.filter(isTaskQueued).length)
-    const legacy = computed(
-      () => store.running && (store.runKind ?? 'apply') === kind && active.value + queued.value === 0,
-    )
+    const legacy = computed(() => singleRun.value?.kind === kind && active.value + queued.value === 0)
     return reactive({ kind, active, queued, legacy })
   }
 
@@ -56,10 +51,7 @@ export function useTaskCounts() {
     () => apply.active + networking.active + Number(apply.legacy) + Number(networking.legacy),
   )
   const queued = computed(() => apply.queued + networking.queued)
-  const legacy = computed(() => apply.legacy || networking.legacy)
-  const legacyAsks = computed(() => legacy.value && (store.captchaVisible || store.manualSubmitVisible))
-  const attention = computed(() => store.tasks.filter(taskNeedsAttention).length + Number(legacyAsks.value))
-  const summary = computed(() => summaryOf(attention.value, active.value, queued.value))
+  const attention = computed(() => allTasks.value.filter(taskNeedsAttention).length)
 
-  return { apply, networking, legacy, active, queued, attention, summary }
+  return { apply, networking, active, queued, attention }
 }
