@@ -3,14 +3,14 @@ import { PLATFORM_LABEL } from '@shared/constants/platforms'
 import { t } from '@shared/i18n'
 import type { NotificationPayload } from '../../bridge/channels'
 import type { SidecarTask } from './SidecarClient'
-import { networkingTitle, taskParams, writtenText } from './taskParams'
+import { networkingTitle, searchText } from './taskParams'
 
 const ATTENTION_MEMBERS = ['type', 'message', 'detail', 'title'] as const
 
 /** Returns a task's name for a system notification, where nothing else explains it. */
 export function taskTitle(task: SidecarTask): string {
   if (task.kind === 'networking') return networkingTitle(task)
-  return writtenText(taskParams(task).query) ?? t('Отклики на вакансии')
+  return searchText(task) ?? t('Отклики на вакансии')
 }
 
 /**

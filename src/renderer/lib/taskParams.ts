@@ -1,4 +1,6 @@
 import { t } from '@shared/i18n'
+import { isRecord } from '@shared/utils/isRecord'
+import { applicationUrl } from './linkedinAnswers'
 import type { SidecarTask } from './SidecarClient'
 
 /** Returns the parameters of a task. Some sidecars put them directly into the payload. */
@@ -10,6 +12,14 @@ export function taskParams({ payload }: SidecarTask): Record<string, unknown> {
 /** Returns the value if it is a text that isn't blank. */
 export function writtenText(value: unknown): string | undefined {
   return typeof value === 'string' && value.trim() !== '' ? value : undefined
+}
+
+/** Returns the query of a task. For the link of a single vacancy, returns its title once that is known. */
+export function searchText(task: SidecarTask): string | undefined {
+  const query = writtenText(taskParams(task).query)
+  const results = applicationUrl(query) && task.result?.vacancy_results
+  const [vacancy] = Array.isArray(results) ? (results as unknown[]) : []
+  return (isRecord(vacancy) && writtenText(vacancy.title)) || query
 }
 
 /** Returns the title of a networking task: sending invitations, or finding recruiters by company or role. */

@@ -11,12 +11,19 @@ const task = (fields: Partial<SidecarTask>): SidecarTask => ({
   payload: {},
   ...fields,
 })
+const JOB = 'https://www.linkedin.com/jobs/view/42/'
 const failed = { state: 'failed', finished_at: '2026-01-01T10:00:00Z' }
 const check = { params: { query: 'QA', easy_apply_dry_run: true, target_vacancies: 21 } }
 
 it.each<[(task: SidecarTask) => string, Partial<SidecarTask>, string]>([
   [titleOf, { payload: check }, 'Проверка без отправки · QA'],
   [titleOf, { payload: check, platform: 'hh' }, 'QA'],
+  [
+    titleOf,
+    { payload: { query: JOB }, result: { vacancy_results: [{ title: 'QA Lead', url: JOB }] } },
+    'QA Lead',
+  ],
+  [titleOf, { payload: { query: JOB } }, JOB],
   [targetLabel, { payload: check }, '21 вакансия'],
   [targetLabel, { kind: 'networking', payload: { limit: 3 } }, '3 контакта'],
   [stateLabel, { state_label: 'captcha' }, 'Ожидает решения капчи'],

@@ -1,5 +1,5 @@
 import type { SidecarTask } from '@/lib/SidecarClient'
-import { networkingTitle, taskParams, writtenText } from '@/lib/taskParams'
+import { networkingTitle, searchText, taskParams } from '@/lib/taskParams'
 import { isTaskActive, isTaskQueued, isTaskRecovered } from '@/stores/run'
 import { t } from '@shared/i18n'
 import { pluralRu } from '@shared/utils/pluralRu'
@@ -17,7 +17,7 @@ const isCheck = (task: SidecarTask) =>
 
 export function titleOf(task: SidecarTask): string {
   if (task.kind === 'networking') return networkingTitle(task)
-  const query = writtenText(taskParams(task).query) ?? t('Без поискового запроса')
+  const query = searchText(task) ?? t('Без поискового запроса')
   return isCheck(task) ? t('Проверка без отправки · {p0}', { p0: query }) : query
 }
 
