@@ -181,12 +181,16 @@ export function resumeFilterLoads(connected: boolean): void {
   interruptedLoads.clear()
 }
 
-export function resetLaunchInputs(): void {
+/** Forgets what the sidecar stores. It is read again after the next sign-in. */
+export function resetStoredInputs(): void {
   for (const stored of Object.values(storedFilters)) stored.reset()
   storedRunSettings.reset()
   interruptedLoads.clear()
-  easyApplyDryRun.value = false
   Object.assign(boardLetters, freshLetters())
+}
+
+export function resetLaunchForm(): void {
+  reviewFirst.value = easyApplyDryRun.value = false
   Object.assign(externalApply, freshExternalApply())
   Object.assign(form, freshForm())
 }

@@ -130,6 +130,13 @@ describe('the link', () => {
     expect([store.state.connectionLost, store.sidecarAway]).toEqual([false, false])
   })
 
+  it('keeps the search and its safeguards for a user whose session expired', () => {
+    store.form.query = 'Директор'
+    store.reviewFirst = store.easyApplyDryRun = true
+    resetRunStore({ keepDrafts: true })
+    expect([store.form.query, store.reviewFirst, store.easyApplyDryRun]).toEqual(['Директор', true, true])
+  })
+
   it('leaves nothing of the former user', async () => {
     sidecar.tasks = [task('a', 1)]
     sidecar.on['GET /filters'] = () => ({ salary_min: 100, secret_of_first: 'x' })

@@ -18,7 +18,8 @@ import {
   loadStoredInputs,
   persistRunSettings,
   platformFiltersState,
-  resetLaunchInputs,
+  resetLaunchForm,
+  resetStoredInputs,
   resetTransientState,
   resumeFilterLoads,
   reviewFirst,
@@ -103,12 +104,12 @@ export function resetRunStore({ keepDrafts = false } = {}): void {
     messageDrafts.clear()
     keptDrafts.clear()
     scheduleDraft.value = null
-    // Losing this choice would send applications that the user wanted to check.
-    reviewFirst.value = false
+    // Kept, or the next start would send applications that the user wanted to check first.
+    resetLaunchForm()
   }
   raiseSessionEpoch()
   resetConnection()
-  resetLaunchInputs()
+  resetStoredInputs()
   resetResume()
   mirror.resetTaskMirror()
   resetTaskActions()
