@@ -62,13 +62,13 @@ export type * from './sidecar/linkedinRecords'
 export type * from './sidecar/runRecords'
 export type * from './sidecar/writingRecords'
 
-/** For requests that the sidecar answers at once. Starts and settings are locked meanwhile. */
-const ANSWER_TIMEOUT_MS = 30_000
-
+/**
+ * For requests that the sidecar answers at once. Starts and settings are locked meanwhile, and a hanging sidecar is
+ * restarted only much later.
+ */
+const ANSWER_TIMEOUT_MS = 15_000
 /** For reading a profile. Pages wait for it with their controls disabled, and a browser can hang. */
 const READING_TIMEOUT_MS = 180_000
-/** The task is only queued. Nothing else can be started meanwhile, and a hanging sidecar is restarted only much later. */
-const START_TIMEOUT_MS = 15_000
 /** For looking at every open application on the job boards. The funnel's button is busy until then. */
 const STATUS_CHECK_TIMEOUT_MS = 600_000
 
@@ -123,7 +123,7 @@ export class SidecarClient extends SidecarTransport {
 
   /** Throws with status 404 when the sidecar has no scheduler, and with 409 and a code on a conflict. */
   createTask(task: NewTask): Promise<TaskAnswer> {
-    return this.requestWithin(START_TIMEOUT_MS, '/tasks', { method: 'POST', body: JSON.stringify(task) })
+    return this.post('/tasks', task)
   }
 
   cancelTask(taskId: string): Promise<TaskAnswer> {
