@@ -61,7 +61,10 @@ it('sends the token with every request and leaves out what was not given', async
     method: 'POST',
     body: '{"selected_ids":["7"],"use_cover_letter":true}',
   })
-  expect(respond.mock.lastCall?.[1].headers).toMatchObject({ 'X-Local-Token': 'secret' })
+  expect(respond.mock.lastCall?.[1].headers).toMatchObject({
+    'X-Local-Token': 'secret',
+    'Accept-Language': 'ru-RU',
+  })
 
   await client.writingList({ search: '', format: 'post', archived: false, offset: 0 })
   expect(sent().url).toMatch(/drafts\?limit=50&format=post&archived=false&offset=0$/)
