@@ -72,6 +72,8 @@ export function runStartError(platform: PlatformKey, code?: string | null): stri
     case 'run_start_busy':
     case 'run_already_active':
       return t('Другой запуск ещё освобождает ресурсы. Подожди несколько секунд и попробуй снова.')
+    case 'no_hh_session':
+      return t('Сначала войди в {p0} на Главной.', { p0 })
     case 'no_linkedin_session':
       return t('Сначала войди в LinkedIn на Главной.')
     case 'platform_paused':
