@@ -18,6 +18,7 @@ it.each<[unknown, string]>([
   [failed(429), 'Слишком много запросов.'],
   [failed(409, { error: 'operation_conflict' }), 'Данные изменились'],
   [failed(400, {}, 'Резюме скрыто'), 'Резюме скрыто'],
+  [failed(500, {}, 'Internal Server Error'), 'Ошибка сервера (500).'],
   [new SyntaxError("Unexpected token '<'"), 'Запасной текст'],
 ])('explains %s', (failure, text) => {
   expect(formatRoastError(failure, 'Запасной текст')).toContain(text)
