@@ -53,10 +53,11 @@ it('filters, scores a chosen vacancy, likes it and opens the launch page with it
   await says('2 / ')
   await button('Убрать фильтр: Удалённо').waitFor()
   const title = (await titles.nth(2).textContent())?.trim() ?? ''
-  // By keyboard: the title is the way into a vacancy.
+  // By keyboard: the title is the way into a vacancy, and Escape leads back to it.
   await titles.nth(2).getByRole('button').focus()
   await page.keyboard.press('Enter')
   await opened.getByRole('img', { name: /Совпадение вашего резюме/ }).waitFor()
+  await page.keyboard.press('Escape')
   await page.keyboard.press('Tab')
   await page.keyboard.press('Enter')
   await says('В понравившихся:')
