@@ -21,7 +21,11 @@ export function useCurrentInSight(
   watch(
     () => toValue(list),
     (area, _previous, onCleanup) => {
-      const reveal = ({ target }: FocusEvent) => area && revealWithin(area, target as Element, margin)
+      const reveal = ({ target }: FocusEvent) => {
+        // Not after a press of the mouse: what moves away below the pointer isn't clicked.
+        if (area && target instanceof Element && target.matches(':focus-visible'))
+          revealWithin(area, target, margin)
+      }
       area?.addEventListener('focusin', reveal)
       onCleanup(() => area?.removeEventListener('focusin', reveal))
     },
