@@ -14,7 +14,9 @@ export function installCopy({ archive, folder }) {
   const browser = join(folder, 'browser')
   mkdirSync(home)
   execFileSync('tar', ['-xzf', archive, '-C', folder])
-  execFileSync(join(folder, basename(archive, '.tar.gz'), 'install.sh'), [root])
+  execFileSync(join(folder, basename(archive, '.tar.gz'), 'install.sh'), [root], {
+    env: { ...process.env, HOME: home, XDG_DATA_HOME: '' },
+  })
   const headless = `exec ${ensureBrowser()} --headless=new --remote-debugging-port=0 "$@"`
   writeFileSync(browser, `#!/bin/sh\n${headless}\n`, { mode: 0o755 })
   return {

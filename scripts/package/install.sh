@@ -12,6 +12,7 @@ version=$("${ZELVORA_NODE:-node}" -p 'JSON.parse(fs.readFileSync(process.argv[1]
 
 # The version appears under its name only when it is whole, and the link always leads somewhere.
 mkdir -p "$root/versions"
+root=$(cd -- "$root" && pwd)
 rm -rf "$root/versions/.new"
 cp -R "$here" "$root/versions/.new"
 rm -rf "$root/versions/$version"
@@ -19,4 +20,12 @@ mv "$root/versions/.new" "$root/versions/$version"
 ln -sfn "versions/$version" "$root/current.next"
 mv -fT "$root/current.next" "$root/current"
 
-echo "Zelvora $version is installed. Start it with: $root/current/zelvora"
+# The menu entry. Each start of the application writes it again, with all that it handles.
+entries=${XDG_DATA_HOME:-"$HOME/.local/share"}/applications
+command=$root/current/zelvora
+case $command in *[!A-Za-z0-9/._-]*) command="\"$command\"" ;; esac
+mkdir -p "$entries"
+printf '%s\n' '[Desktop Entry]' 'Type=Application' 'Name=Zelvora' "Exec=$command" \
+  "Icon=$root/current/renderer/icon.svg" >"$entries/zelvora.desktop"
+
+echo "Zelvora $version is installed. Start it from the menu or with: $root/current/zelvora"

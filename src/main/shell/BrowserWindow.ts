@@ -27,6 +27,8 @@ const START_TIMEOUT = 30_000
  * closed.
  */
 const CLOSE_TIMEOUT = 3000
+/** How long the desktop may take to restore a minimised window that is brought to the front. */
+const RESTORE_TIMEOUT = 500
 /** How long a page may take to respond before a reload terminates its scripts. */
 const PING_TIMEOUT = 1000
 /** How long the browser may take to terminate them. */
@@ -81,10 +83,13 @@ export class BrowserWindow implements ShellWindow {
 
   restore(): void {
     void this.withPage(async ({ browser, session }) => {
-      const { windowId, bounds } = await browser.pipe.send('Browser.getWindowForTarget', {
-        targetId: session.targetId,
-      })
-      if (bounds.windowState !== 'minimized') return
+      const findWindow = () => browser.pipe.send('Browser.getWindowForTarget', { targetId: session.targetId })
+      // The desktop restores a window that comes to the front, and remembers whether it was maximised.
+      await session.send('Page.bringToFront')
+      for (const end = Date.now() + RESTORE_TIMEOUT; Date.now() < end; await sleep(50)) {
+        if ((await findWindow()).bounds.windowState !== 'minimized') return
+      }
+      const { windowId } = await findWindow()
       await browser.pipe.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } })
     })
   }

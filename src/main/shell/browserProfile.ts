@@ -13,6 +13,9 @@ const PREFERENCES = {
   profile: { password_manager_enabled: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
   background_mode: { enabled: false },
+  // The browser's own list of downloads needs a toolbar. Without one, only a scrap of it shows.
+  download: { prompt_for_download: true },
+  download_bubble: { partial_view_enabled: false },
   intl: { accept_languages: 'ru,en', selected_languages: 'ru,en' },
 }
 

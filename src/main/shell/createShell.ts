@@ -2,6 +2,7 @@ import { chmod, mkdir } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { windowClass } from './bootPage'
 import type { CallHandler } from './BridgeTransport'
 import { BrowserWindow } from './BrowserWindow'
 import { DesktopNotifications } from './DesktopNotifications'
@@ -49,6 +50,7 @@ export async function createShell({ name, appDir }: ShellOptions): Promise<Shell
     .then(() => chmod(userDataDir, 0o700))
     .catch(failToStart)
 
+  const profile = join(userDataDir, 'chromium')
   const listeners = new Listeners<ShellEvents>()
   const handlers = new Map<string, CallHandler>()
   const windows: BrowserWindow[] = []
@@ -108,7 +110,7 @@ export async function createShell({ name, appDir }: ShellOptions): Promise<Shell
         scheme,
         entry,
         title: TITLE,
-        windowClass: name,
+        windowClass: windowClass(profile),
         icon: join(installation ? join(installation.root, CURRENT_LINK) : appDir, 'renderer', 'icon.svg'),
         command,
         inMenu: isPackaged,
@@ -127,8 +129,7 @@ export async function createShell({ name, appDir }: ShellOptions): Promise<Shell
         () =>
           startBrowser({
             executable,
-            profile: join(userDataDir, 'chromium'),
-            className: name,
+            profile,
             window: options,
             switches,
           }),

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import type { Readable, Writable } from 'node:stream'
-import { writeBootPage } from './bootPage'
+import { windowClass, writeBootPage } from './bootPage'
 import { prepareProfile } from './browserProfile'
 import { DevToolsPipe } from './DevToolsPipe'
 import { runProgram } from './runProgram'
@@ -52,8 +52,6 @@ export interface Browser {
 interface BrowserOptions {
   executable: string
   profile: string
-  /** The window's class, by which the desktop tells applications apart. */
-  className: string
   window: WindowOptions
   switches: Switches
 }
@@ -69,7 +67,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
     [
       '--remote-debugging-pipe',
       `--user-data-dir=${profile}`,
-      `--class=${options.className}`,
+      `--class=${windowClass(profile)}`,
       `--window-size=${window.width},${window.height}`,
       ...QUIET,
       ...asRoot,
@@ -108,7 +106,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
       // browser.
       await runProgram(options.executable, [
         `--user-data-dir=${profile}`,
-        `--class=${options.className}`,
+        `--class=${windowClass(profile)}`,
         ...asRoot,
         `--app=${url}`,
       ])
