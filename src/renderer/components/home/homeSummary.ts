@@ -1,6 +1,6 @@
+import { isSessionExpired } from '@/lib/boardSessions'
 import type { PlatformKey, SidecarHealth } from '@/lib/SidecarClient'
 import { t } from '@shared/i18n'
-import { isSessionExpired } from './sessionExpiry'
 
 /** Derives from the sidecar's health answer which boards are connected, what the next step is, and what is wrong. */
 

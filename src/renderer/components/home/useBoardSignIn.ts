@@ -1,4 +1,5 @@
 import { onMounted, reactive, ref } from 'vue'
+import { noteNewSession } from '@/lib/boardSessions'
 import { type PlatformKey, type SidecarClient, SidecarRequestError } from '@/lib/SidecarClient'
 import { useRunStore } from '@/stores/run'
 import { useLatest } from '@shared/composables/useLatest'
@@ -7,7 +8,6 @@ import { useToast } from '@shared/composables/useToast'
 import { PLATFORM_LABEL } from '@shared/constants/platforms'
 import { t } from '@shared/i18n'
 import { sessionEpoch } from '@shared/lib/serverStateBus'
-import { noteNewSession } from './sessionExpiry'
 import type { HomeStatus } from './useHomeStatus'
 
 const LOGIN_POLL_MS = 1500

@@ -1,5 +1,5 @@
 import { computed, reactive, ref, watch } from 'vue'
-import { noteNewSession } from '@/components/home/sessionExpiry'
+import { noteNewSession } from '@/lib/boardSessions'
 import { activateHhAccount, findActiveHhAccount, hhAccountLabel, withActiveHhAccount } from '@/lib/hhAccounts'
 import { type HhAccount, type HhCoverLetterMode, SidecarRequestError } from '@/lib/SidecarClient'
 import { type Letter, useRunStore } from '@/stores/run'

@@ -53,6 +53,7 @@ function runTask(): SidecarTask {
   }
 }
 
+/** A card shows the query of its task as the title. */
 const taskOf = (title: string) =>
   ({ task_id: SINGLE_RUN, kind: 'apply', payload: { params: { query: title } } }) as const
 

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { noteNewSession } from '@/lib/boardSessions'
 import type { SidecarTask } from '@/lib/SidecarClient'
 import { attentionOf, issueOf, stateLabel, statsText, targetLabel, titleOf } from './taskWords'
 
@@ -66,4 +67,10 @@ it.each<[(task: SidecarTask) => string, Partial<SidecarTask>, string]>([
   ],
 ])('%o says of %j: %s', (words, fields, text) => {
   expect(words(task(fields))).toBe(text)
+})
+
+it('no longer asks for a sign-in that has happened since', () => {
+  const expired = task({ ...failed, error: 'auth_required', platform: 'avito' })
+  noteNewSession('avito')
+  expect(issueOf(expired)).toBe('Вход в Avito обновлён — задачу можно повторить.')
 })

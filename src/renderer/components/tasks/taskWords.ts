@@ -1,6 +1,8 @@
+import { hasNewSession } from '@/lib/boardSessions'
 import type { SidecarTask } from '@/lib/SidecarClient'
 import { networkingTitle, searchText, taskParams } from '@/lib/taskParams'
 import { isTaskActive, isTaskQueued, isTaskRecovered } from '@/stores/run'
+import { PLATFORM_LABEL } from '@shared/constants/platforms'
 import { t } from '@shared/i18n'
 import { pluralRu } from '@shared/utils/pluralRu'
 import { pluralVacancies } from '@shared/utils/pluralVacancies'
@@ -57,6 +59,9 @@ export function issueOf(task: SidecarTask): string {
     return t('Задача восстановлена с новым резюме — продолжение идёт отдельной задачей.')
   }
   const { platform, waiting_reason: reason, error } = task
+  if (error === 'auth_required' && hasNewSession(task)) {
+    return t('Вход в {p0} обновлён — задачу можно повторить.', { p0: PLATFORM_LABEL[platform] })
+  }
   return explainCode(platform, reason) || explainCode(platform, error) || attentionOf(task)
 }
 

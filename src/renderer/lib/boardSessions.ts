@@ -1,8 +1,8 @@
 import { reactive, watch } from 'vue'
-import type { PlatformKey, SidecarTask } from '@/lib/SidecarClient'
 import { isTaskActive, isTaskQueued, useRunStore } from '@/stores/run'
 import { isRecord } from '@shared/utils/isRecord'
 import { quietly } from '@shared/utils/quietly'
+import type { PlatformKey, SidecarTask } from './SidecarClient'
 
 /**
  * Whether a board's session has expired. Only its last run shows this: the sidecar still reports the session as saved.
@@ -33,8 +33,13 @@ function storedSignIns(): Partial<Record<string, unknown>> {
 
 export function isSessionExpired(platform: PlatformKey): boolean {
   const refusedAt = Math.max(refusals[platform] ?? 0, lastTaskRefusal(platform))
-  return refusedAt > (Number(signIns[platform]) || 0)
+  return refusedAt > signInTime(platform)
 }
+
+/** Returns whether the user has signed in to the task's board after the task ended. */
+export const hasNewSession = (task: SidecarTask) => endOf(task) > 0 && signInTime(task.platform) > endOf(task)
+
+const signInTime = (platform: PlatformKey) => Number(signIns[platform]) || 0
 
 /** Call it when the user has signed in to a board or has chosen another account there. */
 export function noteNewSession(platform: PlatformKey): void {
