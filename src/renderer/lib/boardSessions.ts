@@ -1,4 +1,4 @@
-import { reactive, watch } from 'vue'
+import { reactive, ref, watch } from 'vue'
 import { isTaskActive, isTaskQueued, useRunStore } from '@/stores/run'
 import { isRecord } from '@shared/utils/isRecord'
 import { quietly } from '@shared/utils/quietly'
@@ -16,6 +16,8 @@ const store = useRunStore()
 const signIns = reactive(storedSignIns())
 /** When a run without a task last ended because of an expired session. */
 const refusals = reactive<Partial<Record<PlatformKey, number>>>({})
+/** When the user last chose another HH account, which has a session of its own. */
+const hhAccountChosenAt = ref(0)
 
 watch(
   () => store.state.result,
@@ -33,7 +35,7 @@ function storedSignIns(): Partial<Record<string, unknown>> {
 
 export function isSessionExpired(platform: PlatformKey): boolean {
   const refusedAt = Math.max(refusals[platform] ?? 0, lastTaskRefusal(platform))
-  return refusedAt > signInTime(platform)
+  return refusedAt > Math.max(signInTime(platform), platform === 'hh' ? hhAccountChosenAt.value : 0)
 }
 
 /** Returns whether the user has signed in to the task's board after the task ended. */
@@ -41,7 +43,9 @@ export const hasNewSession = (task: SidecarTask) => endOf(task) > 0 && signInTim
 
 const signInTime = (platform: PlatformKey) => Number(signIns[platform]) || 0
 
-/** Call it when the user has signed in to a board or has chosen another account there. */
+export const noteHhAccountChoice = () => (hhAccountChosenAt.value = Date.now())
+
+/** Call it when the user has signed in to a board. */
 export function noteNewSession(platform: PlatformKey): void {
   signIns[platform] = Date.now()
   quietly(() => localStorage.setItem(SIGN_INS_KEY, JSON.stringify(signIns)))

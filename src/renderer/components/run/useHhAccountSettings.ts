@@ -1,5 +1,5 @@
 import { computed, reactive, ref, watch } from 'vue'
-import { noteNewSession } from '@/lib/boardSessions'
+import { noteHhAccountChoice } from '@/lib/boardSessions'
 import { activateHhAccount, findActiveHhAccount, hhAccountLabel, withActiveHhAccount } from '@/lib/hhAccounts'
 import { type HhAccount, type HhCoverLetterMode, SidecarRequestError } from '@/lib/SidecarClient'
 import { type Letter, useRunStore } from '@/stores/run'
@@ -78,7 +78,7 @@ export function useHhAccountSettings() {
       const client = await store.init()
       if (!client) return void toast.error(t('Не удалось связаться с приложением.'))
       await activateHhAccount(client, id)
-      noteNewSession('hh')
+      noteHhAccountChoice()
       accounts.value = withActiveHhAccount(accounts.value, id)
       fillForm(active.value)
       if (active.value) toast.success(t('Выбран {p0}', { p0: hhAccountLabel(active.value) }))
