@@ -2,7 +2,7 @@ import { HH_FILTERS, type HhFilter, type HhFilters } from '../vacancies/hhFilter
 import type { MarketVacancy } from '../vacancies/Market'
 import { fitsQuery, searchHh } from '../vacancies/searchHh'
 
-export interface VacancyCount {
+interface VacancyCount {
   count: number
   /** Vacancies without an application. */
   fresh_count: number

@@ -3,7 +3,7 @@ import { warnBeforeDraftLoss } from '@shared/lib/unloadWarning'
 import type { WritingDraft } from './SidecarClient'
 
 /** What is going to be part of a document of the writing studio. */
-export interface UnfinishedWriting {
+interface UnfinishedWriting {
   /** The fact that the user is typing. */
   fact: string
   /** The user's LinkedIn profile: it is being read, or it waits until its document is open again. */
