@@ -14,6 +14,7 @@ let scope: EffectScope
 beforeEach(() => {
   vi.useFakeTimers()
   sessionStorage.clear()
+  notifyServerStateEvent('session-reset')
   status = () => ({ status: 'pending' })
   me = () => ({ user_id: 1 })
   calls = fakeService(({ path }) => {
