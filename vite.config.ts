@@ -58,6 +58,8 @@ export default defineConfig({
         test: {
           name: 'ui',
           environment: 'happy-dom',
+          // The first test that opens a page also compiles it.
+          testTimeout: 15_000,
           include: ['{src/renderer,shared/src}/**/*.test.ts'],
           isolate: false,
           // What a test has replaced or counted ends with it.

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { initAuth } from '@/auth'
 import type { SidecarTask } from '@/lib/SidecarClient'
 import { useToastState } from '@shared/composables/useToast'
+import { dismissToasts } from '../../../../test/ui/dismissToasts'
 import { HUNG, json } from '../../../../test/ui/fakeService'
 import { fakeSidecar, jwtOf, refusal } from '../../../../test/ui/fakeSidecar'
 import { resetRunStore, useRunStore } from '.'
@@ -28,6 +29,7 @@ beforeEach(async () => {
   await initAuth()
 })
 afterEach(() => {
+  dismissToasts()
   resetRunStore()
   vi.useRealTimers()
 })
@@ -443,11 +445,8 @@ describe('networking', () => {
     ['no task', () => ({ ok: true }), 'Движок не вернул созданную networking-задачу.'],
   ])('says what %s means', async (_, reply, message) => {
     sidecar.on['POST /tasks'] = reply
-    const { toasts } = useToastState()
-    const before = toasts.value.length
     expect(await store.startNetworking(params)).toBe(message === undefined)
-    expect(toasts.value.slice(before).map((toast) => toast.message)).toEqual(message ? [message] : [])
-    vi.advanceTimersByTime(10_000)
+    expect(useToastState().toasts.value.map((toast) => toast.message)).toEqual(message ? [message] : [])
   })
 
   it('gives up on a sidecar that hangs, and says so', async () => {
