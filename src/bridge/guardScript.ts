@@ -16,14 +16,25 @@ interface Departure {
   destination: { url: string; sameDocument: boolean }
   preventDefault(): void
 }
-interface MenuRequest {
-  target: { closest?(selector: string): unknown }
+interface PointerEvent {
+  target: { closest?(selector: string): { href: string } | null }
+  defaultPrevented: boolean
   preventDefault(): void
+}
+interface Click extends PointerEvent {
+  button: number
+  ctrlKey: boolean
+  shiftKey: boolean
+}
+interface Drag extends PointerEvent {
+  dataTransfer: { types: string[]; dropEffect: string }
 }
 declare const window: {
   top: unknown
   addEventListener(name: 'keydown', listener: (event: KeyPress) => void, capture: true): void
-  addEventListener(name: 'contextmenu', listener: (event: MenuRequest) => void): void
+  addEventListener(name: 'contextmenu', listener: (event: PointerEvent) => void): void
+  addEventListener(name: 'click' | 'auxclick', listener: (event: Click) => void): void
+  addEventListener(name: 'dragover' | 'drop', listener: (event: Drag) => void): void
 }
 declare const document: {
   body: object | null
@@ -71,6 +82,28 @@ export function guardScript({ page }: { page: string }): void {
     },
     true,
   )
+
+  // The browser would open a new window for these clicks, even if only for a moment.
+  const openHere = (event: Click) => {
+    const opensWindow = event.button === 1 || (event.button === 0 && (event.ctrlKey || event.shiftKey))
+    const link = event.target.closest?.('a[href]')
+    if (!link || !opensWindow || event.defaultPrevented) return
+    event.preventDefault()
+    location.href = link.href
+  }
+  window.addEventListener('click', openHere)
+  window.addEventListener('auxclick', openHere)
+
+  // The same for files and links that are dropped where the page doesn't take them.
+  const refuseDrop = (event: Drag) => {
+    const { types } = event.dataTransfer
+    const taker = types.includes('Files') ? 'input[type=file]' : 'input, textarea, [contenteditable]'
+    if (event.defaultPrevented || event.target.closest?.(taker)) return
+    event.preventDefault()
+    event.dataTransfer.dropEffect = 'none'
+  }
+  window.addEventListener('dragover', refuseDrop)
+  window.addEventListener('drop', refuseDrop)
 
   // The context menu is useful only for text and links.
   window.addEventListener('contextmenu', (event) => {

@@ -22,6 +22,8 @@ const QUIET = [
   '--disable-hang-monitor',
   '--hide-crash-restore-bubble',
   '--password-store=basic',
+  // Without it, the address of each link under the pointer covers a corner of the window.
+  '--force-app-mode',
   `--disable-features=${[
     'Translate',
     'MediaRouter',

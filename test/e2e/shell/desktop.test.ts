@@ -43,14 +43,18 @@ beforeEach(() => {
   host.events.length = 0
 })
 
-it('brings a minimised window back to the front', async () => {
+it('brings a minimised window back to the front, in its size', async () => {
+  const isMaximised = () => desktop.run('xprop', '-id', window, '_NET_WM_STATE').includes('MAXIMIZED')
   await until(() => activeWindow() === window)
+  desktop.run('wmctrl', '-i', '-r', window, '-b', 'add,maximized_vert,maximized_horz')
+  await until(isMaximised)
   desktop.run('xdotool', 'windowminimize', window)
   await until(() => host.call('window.isMinimized'))
   await host.call('window.restore')
   await host.call('window.focus')
   await until(() => activeWindow() === window)
   await until(async () => !(await host.call('window.isMinimized')))
+  expect(isMaximised()).toBe(true)
 })
 
 it('asks in a dialog of the desktop that belongs to the window', async () => {

@@ -122,7 +122,7 @@ describe('the page', () => {
     ['a mail link', '#mail', [], 'will-navigate', 'mailto:help@zelvora.example'],
     ['a link to another file', '#file', [], 'will-navigate', 'secret.txt'],
     ['a link with a target', '#tab', [], 'window-open', 'https://zelvora.example/tab'],
-    ['a click with Ctrl', '#site', ['Control'], 'window-open', 'https://zelvora.example/help'],
+    ['a click with Ctrl', '#site', ['Control'], 'will-navigate', 'https://zelvora.example/help'],
   ] as const)('stays at %s and tells the host', async (_, link, modifiers, event, url) => {
     const before = page.url()
     await page.click(link, { modifiers: [...modifiers] })
