@@ -47,10 +47,10 @@ async function startWithCopies(search: LaunchForm, check: boolean): Promise<Star
   const runSettings = settings ?? plainCopy(storedRunSettings.record)
   const params = buildApplyParams({ ...inputs, runSettings, filters, resume: resume.value })
 
-  await client.saveFilters(filters, platform).catch(() => {})
+  await client.saveFilters(filters, platform).catch(ignoreRefusal)
   if (!isCurrent()) return NOT_READY
   // Settings that were never read are defaults, which must not replace the stored ones.
-  if (areSettingsRead()) await client.saveRunSettings(runSettings).catch(() => {})
+  if (areSettingsRead()) await client.saveRunSettings(runSettings).catch(ignoreRefusal)
   if (!isCurrent()) return NOT_READY
 
   try {
@@ -62,6 +62,11 @@ async function startWithCopies(search: LaunchForm, check: boolean): Promise<Star
     // Only an old sidecar without the task scheduler answers 404.
     return error.status === 404 ? startLegacyApply(client, params, isCurrent) : refusedBy(error)
   }
+}
+
+/** Without any answer, the sidecar hangs or is gone, and the start would only wait longer. */
+function ignoreRefusal(error: unknown): void {
+  if (!(error instanceof SidecarRequestError)) throw error
 }
 
 async function startLegacyApply(
