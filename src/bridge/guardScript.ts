@@ -1,8 +1,8 @@
 /**
  * What the script reports to the host: that the page wants to navigate, that the window was hidden or shown, or that
- * the page's background colour may have changed.
+ * the page's theme or language may have changed.
  */
-export type WindowReport = { leave: string } | { hidden: boolean } | { background: string }
+export type WindowReport = { leave: string } | { hidden: boolean } | { background: string; language: string }
 
 interface KeyPress {
   keyCode: number
@@ -38,6 +38,7 @@ declare const window: {
 }
 declare const document: {
   body: object | null
+  documentElement: { lang: string }
   visibilityState: 'hidden' | 'visible'
   addEventListener(name: 'visibilitychange', listener: () => void): void
 }
@@ -115,8 +116,10 @@ export function guardScript({ page }: { page: string }): void {
     report({ hidden: document.visibilityState === 'hidden' }),
   )
 
-  // The page sets this attribute whenever it applies a theme.
+  // The page sets these attributes whenever it applies a theme or a language.
   new MutationObserver(() => {
-    if (document.body) report({ background: getComputedStyle(document.body).backgroundColor })
-  }).observe(document, { subtree: true, attributeFilter: ['data-theme'] })
+    if (!document.body) return
+    const { backgroundColor } = getComputedStyle(document.body)
+    report({ background: backgroundColor, language: document.documentElement.lang })
+  }).observe(document, { subtree: true, attributeFilter: ['data-theme', 'lang'] })
 }

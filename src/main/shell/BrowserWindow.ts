@@ -36,6 +36,7 @@ const TERMINATE_TIMEOUT = 5000
 
 /** The application's window: one page in a browser process of its own. */
 export class BrowserWindow implements ShellWindow {
+  language = ''
   private readonly listeners = new Listeners<WindowEvents>()
   private readonly page: string
   /** The page's current address. The part after the `#` is its route. */
@@ -305,6 +306,7 @@ export class BrowserWindow implements ShellWindow {
   private onReport(report: WindowReport): void {
     if ('hidden' in report) this.hidden = report.hidden
     else if ('background' in report) {
+      this.language = report.language
       void this.withPage(({ browser }) => browser.rememberBackground(report.background))
     } else if (this.mayLeave(report.leave)) {
       void this.withPage(({ session }) => session.send('Page.navigate', { url: report.leave }))

@@ -73,6 +73,8 @@ export interface WindowOptions {
 }
 
 export interface ShellWindow {
+  /** The language of the page's texts, such as "en". Empty until the page has set it. */
+  readonly language: string
   isDestroyed(): boolean
   isMinimized(): boolean
   restore(): void

@@ -1,0 +1,25 @@
+import type { ShellWindow } from './shell/types'
+
+/** The texts of the host's own dialogs. All others are translated by the page. */
+const ENGLISH: Readonly<Record<string, string>> = {
+  'Черновик статьи не сохранён или публикация ещё идёт':
+    'The article draft is not saved, or it is still being published',
+  'Если закрыть сейчас, несохранённые правки пропадут.': 'If you close now, unsaved changes will be lost.',
+  Остаться: 'Stay',
+  'Закрыть без сохранения': 'Close without saving',
+  'Окно Zelvora не отвечает': 'The Zelvora window is not responding',
+  'Окно Zelvora несколько раз подряд завершилось с ошибкой':
+    'The Zelvora window has crashed several times in a row',
+  'Запущенные задачи продолжают работать в фоне — перезагрузка окна их не прерывает.':
+    'Running tasks continue in the background. Reloading the window does not interrupt them.',
+  Подождать: 'Wait',
+  Закрыть: 'Close',
+  'Перезагрузить окно': 'Reload the window',
+  'Выберите файл резюме для внешних откликов': 'Choose a resume file for applications on other sites',
+  Резюме: 'Resume',
+}
+
+/** Returns a text of the host in the language that the window's page has now. */
+export function translate(text: string, window: ShellWindow | null): string {
+  return window?.language === 'en' ? (ENGLISH[text] ?? text) : text
+}
