@@ -334,9 +334,12 @@ it('never saves the settings of one HH account to another', async () => {
   expect(sheet.sent('PUT', '/settings')).toHaveLength(1)
 })
 
-it('searches and applies with nothing until the saved settings are read', async () => {
+it.each([
+  ['a failure', () => json({}, 500)],
+  ['an answer without filters', () => ({ hh_session_id: 1 })],
+])('searches and applies with nothing until the saved settings are read: %s', async (_what, failure) => {
   let fails = true
-  const feed = await open({ 'GET /settings': () => (fails ? json({}, 500) : settings(1)) })
+  const feed = await open({ 'GET /settings': () => (fails ? failure() : settings(1)) })
   await feed.search()
   expect(feed.sent('GET', '/vacancies?')).toEqual([])
   fails = false

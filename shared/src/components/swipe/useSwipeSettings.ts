@@ -108,11 +108,13 @@ export function useSwipeSettings() {
   })
 
   function hydrateAuthoritativeSettings(settings: UserSettings): void {
+    // Default values in their place would replace the saved filters with the next change.
+    if (!settings.filters) throw new Error('settings without filters')
     const letter = readCoverLetter(settings)
     accountId = settings.hh_session_id ?? null
     formSnapshot = {
       // The answer is shared by the whole window, and the form edits its filters in place.
-      filters: readFilters(plainCopy(settings.filters ?? {})),
+      filters: readFilters(plainCopy(settings.filters)),
       selectedResume: normalizeSelectedResume(settings.selected_resume_url),
       coverLetterMode: letter.mode,
       fixedCoverLetter: letter.text,
@@ -127,10 +129,10 @@ export function useSwipeSettings() {
     tracker.reset()
   }
 
-  async function readSettings(): Promise<void> {
+  async function readSettings(answer = settingsQuery.ensure()): Promise<void> {
     const isCurrent = reads.begin()
     try {
-      const settings = await settingsQuery.ensure()
+      const settings = await answer
       // Whoever has begun to change something goes on from what is shown.
       if (!isCurrent() || dirty.value) return
       hydrateAuthoritativeSettings(settings)
@@ -150,7 +152,7 @@ export function useSwipeSettings() {
   async function retrySettingsHydration(): Promise<void> {
     if (settingsHydrationState.value === 'loading') return
     settingsHydrationState.value = 'loading'
-    await readSettings()
+    await readSettings(settingsQuery.refresh())
   }
 
   /** Call it for every click and input around the form, in the capture phase: before a control changes a value. */
