@@ -80,6 +80,7 @@ it('takes some edits of a review over to HH, and gets the old text back although
   await page.getByRole('button', { name: 'Скопировать текст' }).waitFor()
   // The edits are being prepared.
   await page.getByRole('link', { name: 'Чеклист' }).click()
+  await page.getByRole('heading', { name: 'Чеклист резюме' }).waitFor()
   await page.getByRole('link', { name: 'Прожарка' }).click()
   await page.getByRole('tab', { name: 'Применить' }).click()
   await page.getByRole('textbox', { name: 'Новый заголовок' }).fill('Аналитик в банк')

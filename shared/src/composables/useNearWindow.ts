@@ -1,6 +1,6 @@
 import { onBeforeUnmount, onMounted, type Ref } from 'vue'
 
-/** So far above and below the window an element counts as near. */
+/** So far from the window an element counts as near. Sideways too: a drawer slides in from there, with its rows. */
 const MARGIN_PX = 1000
 
 const listeners = new WeakMap<Element, (entry: IntersectionObserverEntry) => void>()
@@ -15,7 +15,7 @@ export function useNearWindow(
   observer ??= new IntersectionObserver(
     (entries) => entries.forEach((entry) => listeners.get(entry.target)?.(entry)),
     // The second is for elements in a scrolling layer.
-    { rootMargin: `${MARGIN_PX}px 0px`, scrollMargin: `${MARGIN_PX}px 0px` },
+    { rootMargin: `${MARGIN_PX}px`, scrollMargin: `${MARGIN_PX}px 0px` },
   )
   onMounted(() => {
     if (!element.value) return
