@@ -107,11 +107,9 @@ export function useSignIn() {
     resetRunStore({ keepDrafts: formerUser !== null && formerUser === getAuthenticatedAccountId() })
     await waitAtMost(LOAD_TIMEOUT_MS, Promise.allSettled([store.init(), settingsQuery.ensure()]))
     await router.replace('/')
-    if (
-      (await offeredByDesktop()
-        .tokenLasts?.()
-        .catch(() => true)) === false
-    ) {
+    const desktop = offeredByDesktop()
+    const isSignInKept = await desktop.tokenLasts?.().catch(() => true)
+    if (isSignInKept === false) {
       toast.info(t('Этот компьютер не хранит вход: после закрытия приложения войди ещё раз.'), {
         duration: NOTE_MS,
       })
