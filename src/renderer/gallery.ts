@@ -3,6 +3,7 @@ import '@shared/theme/base.css'
 import { createApp, h } from 'vue'
 import { createRouter, createWebHashHistory, RouterView } from 'vue-router'
 import { initThemeMode } from '@shared/theme'
+import { guardPresses } from '@shared/utils/guardPresses'
 import ApplySettingsSample from './components/gallery/ApplySettingsSample.vue'
 import { showForcedStates } from './components/gallery/forcedStates'
 import SamplePage from './components/gallery/SamplePage.vue'
@@ -20,6 +21,7 @@ const router = createRouter({
 
 initThemeMode()
 document.documentElement.dataset.keys = ''
+guardPresses()
 createApp(() => h('main', { class: 'content' }, h(RouterView)))
   .use(router)
   .mount('#app')

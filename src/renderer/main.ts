@@ -9,6 +9,7 @@ import { installRouteChunkRecovery } from '@shared/lib/routeChunkRecovery'
 import { installRouteNavigationIndicator } from '@shared/lib/routeNavigationIndicator'
 import { settingsQuery } from '@shared/lib/serverQueries'
 import { initThemeMode } from '@shared/theme'
+import { guardPresses } from '@shared/utils/guardPresses'
 import { CLIENT_BUILD, CLIENT_VERSION } from '../version'
 import App from './App.vue'
 import { getAuthHeader, handleUnauthorized, initAuth, isAuthenticated, restoreAuthOnStartup } from './auth'
@@ -27,6 +28,7 @@ async function start(): Promise<void> {
     capture: true,
     once: true,
   })
+  guardPresses()
 
   setApiBase(API_ORIGIN)
   createApi(getAuthHeader)
