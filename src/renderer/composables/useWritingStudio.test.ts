@@ -107,18 +107,81 @@ it('repeats a save whose answer was lost, and sees no conflict with it', async (
   expect([studio.remote, studio.error]).toEqual([null, ''])
 })
 
+const lose = (request: string, times = Infinity) => {
+  sidecar.beforeAnswer = (answered) => {
+    if (answered === request && times-- > 0) throw new Error('aborted')
+  }
+}
+
 it('makes one copy when its answer was lost, and another after an edit', async () => {
   const studio = open()
   await studio.newDraft(stored('Статья'))
-  sidecar.beforeAnswer = (request) => {
-    if (request === 'create') throw new Error('aborted')
-  }
-  await studio.saveCopy()
-  await studio.saveCopy()
+  lose('create')
+  expect(await studio.saveCopy()).toBe(false)
+  lose('create', 1)
+  expect([await studio.saveCopy(), studio.error]).toEqual([true, ''])
   expect(sidecar.documents.size).toBe(2)
   studio.update({ title: 'Новая статья' })
   await studio.saveCopy()
   expect(sidecar.documents.size).toBe(3)
+})
+
+it.each([
+  ['restore', 'restore', 1, { title: 'Старое' }],
+  ['archive', 'archive', true, { archived_at: expect.any(String) as string }],
+  ['review', 'save', undefined, { reviewed_revision: 3 }],
+  ['checkpoint', 'checkpoint', undefined, { title: 'Новое' }],
+  ['checkpoint', 'checkpoint', stored('Предложение'), { title: 'Предложение' }],
+] as const)(
+  'knows that "%s" was carried out although the answer was lost: %#',
+  async (kind, request, value, shown) => {
+    const studio = open()
+    await studio.newDraft(stored('Старое'))
+    studio.update({ title: 'Новое' })
+    await studio.flush()
+    studio.fail('Старая ошибка')
+    lose(request)
+    expect(await studio.mutate(kind, value)).toBe(true)
+    expect(studio.draft).toMatchObject({ revision: 3, ...shown })
+    expect([studio.error, studio.notice === '', studio.dirty]).toEqual(['', false, false])
+  },
+)
+
+it('says that a change failed when it was not carried out', async () => {
+  const studio = open()
+  await studio.newDraft(stored('Статья'))
+  sidecar.writingArchive = () => Promise.reject(new Error('aborted'))
+  expect([await studio.mutate('archive', true), studio.draft?.archived_at]).toEqual([false, null])
+  expect(studio.error).toMatch(/^Не удалось выполнить/)
+})
+
+it('shows an applied proposal once the sidecar answers again', async () => {
+  const studio = open(answering(TEXT))
+  await studio.newDraft({ ...stored('Статья'), body_markdown: 'Длинный текст.' })
+  await studio.generate('rewrite', 'shorten')
+  sidecar.beforeAnswer = () => {
+    throw new Error('aborted')
+  }
+  expect(await studio.applyProposal()).toBe(false)
+  expect([studio.saveState, studio.error]).toEqual(['unsaved', expect.stringMatching(/^Ответ не получен/)])
+  sidecar.beforeAnswer = () => {}
+  await later(5000)
+  expect([studio.draft?.body_markdown, studio.proposal, studio.saveState, studio.error]).toEqual([
+    'Коротко.',
+    null,
+    'saved',
+    '',
+  ])
+})
+
+it('shows a document that has changed elsewhere if nothing is unsaved, and changes it only when asked again', async () => {
+  const studio = open()
+  await studio.newDraft(stored('Общий'))
+  await sidecar.writingSave(sidecar.only().id, OWNER, 1, stored('Из другого окна'))
+  expect(await studio.mutate('archive', true)).toBe(false)
+  expect([studio.draft?.title, studio.remote, studio.dirty]).toEqual(['Из другого окна', null, false])
+  expect(studio.error).toContain('Теперь здесь сохранённая редакция')
+  expect([await studio.mutate('archive', true), studio.error]).toEqual([true, ''])
 })
 
 it('writes no content over a limit, also when it grew during a save', async () => {

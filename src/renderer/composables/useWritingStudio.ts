@@ -5,9 +5,14 @@ import { type StudioConnection, useOpenDraft } from '@/components/writing/useOpe
 import { useProfileImport } from '@/components/writing/useProfileImport'
 import { useProposals } from '@/components/writing/useProposals'
 import { desktopBridge } from '@/lib/desktopBridge'
-import { SidecarClient, type WritingContent, type WritingDraft } from '@/lib/SidecarClient'
+import {
+  SidecarClient,
+  SidecarRequestError,
+  type WritingContent,
+  type WritingDraft,
+} from '@/lib/SidecarClient'
 import { moveUnfinishedWriting } from '@/lib/unfinishedWriting'
-import { emptyWritingContent, writingContent } from '@/lib/writingContent'
+import { emptyWritingContent, writingContent, writingContentKey } from '@/lib/writingContent'
 import { api } from '@shared/api'
 
 export type WritingStudio = ReturnType<typeof useWritingStudio>
@@ -122,19 +127,23 @@ export function useWritingStudio({
     const source = draft.value
     if (!source) return false
     return exclusively(async (isOwner) => {
-      const copy = await (
-        await client()
-      ).writingCreate(id ?? reserveCopyId(source.id), source.owner_id, writingContent(content ?? source))
+      const copyId = id ?? reserveCopyId(source.id)
+      const create = (sidecar: SidecarClient) =>
+        sidecar.writingCreate(copyId, source.owner_id, writingContent(content ?? source))
+      const copy = await create(await client()).catch(async (failure: unknown) => {
+        if (isRefusal(failure) || !isOwner()) throw failure
+        // Only the answer may have been lost. The same id makes no second copy.
+        return create(await client())
+      })
       if (!isOwner() || !open.isOwnedBy(copy.owner_id)) return false
       if (!content) {
         moveUnfinishedWriting(source.id, copy.id)
         open.show(copy)
-        error.value = ''
         // The versions on screen belong to the former document.
         lists.clearVersions()
         void lists.loadVersions()
       }
-      notice.value = 'Копия сохранена в библиотеке.'
+      open.succeed('Копия сохранена в библиотеке.')
       await lists.loadLibrary()
       return true
     })
@@ -158,6 +167,23 @@ export function useWritingStudio({
     }
   }
 
+  /** Returns the document with a change whose answer was lost, or null if the change was not carried out. */
+  async function findChanged(kind: Change, last: WritingDraft, value: unknown): Promise<WritingDraft | null> {
+    const stored = await open.readStored()
+    if (!stored) throw new Error('answer_lost')
+    if (stored.revision === last.revision) return null
+    const restored = async () => (await (await client()).writingVersions(last.id, 0, value as number)).draft
+    const newText =
+      kind === 'restore' ? await restored().catch(() => null) : kind === 'checkpoint' && (value as object)
+    const expected = { ...last, ...newText }
+    const isDone =
+      writingContentKey(stored) === writingContentKey(expected) &&
+      (kind !== 'archive' || !!stored.archived_at === value) &&
+      (kind !== 'review' || stored.reviewed_revision === stored.revision)
+    if (!isDone) throw new Error('revision_conflict')
+    return stored
+  }
+
   /**
    * Restores a version, archives or brings back the document, marks it as reviewed, or saves a version; a checkpoint with
    * a content then replaces the text with it. Refused when `expectedEdit` is given and the user has edited since.
@@ -170,7 +196,11 @@ export function useWritingStudio({
       const sentEdit = edit.value
       const sidecar = await client()
       if (!open.matches(last) || !isExpected()) return false
-      const stored = await send(sidecar, kind, last, value)
+      const stored = await send(sidecar, kind, last, value).catch(async (failure: unknown) => {
+        const changed = isRefusal(failure) ? null : await findChanged(kind, last, value)
+        if (!changed) throw failure
+        return changed
+      })
       if (!open.matches(last)) return false
       if (edit.value === sentEdit) open.acceptStored(stored)
       else {
@@ -182,7 +212,7 @@ export function useWritingStudio({
         lists.historical.value = null
         edit.value++
       }
-      notice.value = kind === 'review' ? 'Вы отметили эту редакцию как проверенную.' : 'Изменение сохранено.'
+      open.succeed(kind === 'review' ? 'Вы отметили эту редакцию как проверенную.' : 'Изменение сохранено.')
       await lists.loadLibrary()
       await lists.loadVersions(lists.versionOffset.value)
       return true
@@ -208,6 +238,10 @@ export function useWritingStudio({
     checkOwner: open.checkOwner,
     update: open.update,
     flush: open.flush,
+    fail: open.fail,
+    succeed: open.succeed,
+    /** After a refusal because the stored document is newer: shows that one, or the conflict with unsaved edits. */
+    catchUp: () => open.explainFailure('revision_conflict'),
     ...lists,
     ...proposals,
     busy,
@@ -221,3 +255,6 @@ export function useWritingStudio({
     mutate,
   })
 }
+
+/** Whether the sidecar has refused a request. After any other failure it may have carried the request out. */
+const isRefusal = (failure: unknown) => failure instanceof SidecarRequestError

@@ -62,6 +62,7 @@ async function open() {
     },
     error: '',
     flush: vi.fn(() => Promise.resolve(true)),
+    catchUp: vi.fn(() => Promise.resolve((studio.draft = { ...studio.draft, revision: 4 }))),
   })
   const account = () => '42'
   const client = () => Promise.resolve(new SidecarClient(sidecar.info))
@@ -156,6 +157,20 @@ it('says why a request was refused, not why an older one was', async () => {
   expect(publication).toMatchObject({ attempt: { phase: 'prepared' } })
   expect(publication.error).toContain('защитой частоты')
   expect(publication.leave()).toBe(true)
+})
+
+it('shows a newer text before it prepares that', async () => {
+  const { studio, publication } = await open()
+  const { [`POST ${PATH}/prepare`]: prepare } = sidecar.on
+  sidecar.on[`POST ${PATH}/prepare`] = (call) => {
+    const { expected_revision: revision } = call.body as { expected_revision: number }
+    return revision === 4 ? prepare!(call) : refusal(409, 'revision_conflict')
+  }
+  await publication.prepare()
+  expect(publication).toMatchObject({ visible: false, error: '', attempt: null })
+  expect([studio.draft.revision, sent('prepare').length]).toEqual([4, 1])
+  await publication.prepare()
+  expect(publication).toMatchObject({ visible: true, attempt: { phase: 'prepared' } })
 })
 
 it('can always be closed, and knows a withdrawal whose answer was lost', async () => {

@@ -17,6 +17,8 @@ interface Studio {
   publishing: boolean
   readonly error: string
   flush: () => Promise<boolean>
+  /** Shows the stored document, which is newer than the one on screen. */
+  catchUp: () => Promise<unknown>
 }
 
 interface Dependencies {
@@ -121,6 +123,12 @@ export function useWritingPublication({ studio, client, account = getAuthenticat
       } catch (failure) {
         if (!isOpen()) return
         const code = writingErrorCode(failure)
+        if (code === 'revision_conflict') {
+          // The user should read the newer text before they publish it.
+          await studio.catchUp()
+          if (isOpen()) visible.value = false
+          return
+        }
         const isDone = (found: PublicationAttempt | null) =>
           !!found && (requestId ? found.request_id === requestId : !isGivenUp(found))
         unsettled.value = { code, isDone }
@@ -159,9 +167,11 @@ export function useWritingPublication({ studio, client, account = getAuthenticat
         receive(await sidecar.writingSubmitPublication(id, owner, revision, requestId), document)
       } catch (failure) {
         if (!isOpen()) return
-        unsettled.value = { code: writingErrorCode(failure), isDone: (found) => found?.phase !== 'prepared' }
+        const code = writingErrorCode(failure)
+        unsettled.value = { code, isDone: (found) => found?.phase !== 'prepared' }
         error.value = ANSWER_LOST
         await refresh()
+        if (code === 'revision_conflict' && isOpen()) await studio.catchUp()
       }
     })
   }

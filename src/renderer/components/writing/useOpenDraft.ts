@@ -59,8 +59,11 @@ export function useOpenDraft({ account, client }: StudioConnection) {
   let answer: Promise<WritingDraft> | null = null
   /** What was sent without an answer since the last successful save: the sidecar may have stored it. */
   let unconfirmed: WritingContent[] = []
+  /** The stored document may be newer than the one on screen: a change of it was sent and never answered. */
+  let isBehind = false
   const ownerListeners: (() => void)[] = []
   const saveListeners: (() => void)[] = []
+  const catchUpListeners: ((stored: WritingDraft) => void)[] = []
 
   /** Returns whether the studio still serves the signed-in user. Closes everything when the user has changed. */
   function checkOwner(): boolean {
@@ -90,6 +93,7 @@ export function useOpenDraft({ account, client }: StudioConnection) {
     draft.value = remote.value = null
     first = null
     unconfirmed = []
+    isBehind = false
     baseline.value = ''
     saveState.value = 'saved'
     edit.value++
@@ -125,9 +129,9 @@ export function useOpenDraft({ account, client }: StudioConnection) {
       await saving
       return dirty.value && saveState.value !== 'unsaved' ? flush() : !dirty.value
     }
-    if (!dirty.value) {
-      // The user has taken their edit back.
-      if (saveState.value !== 'saved') endSave()
+    if (!dirty.value && !isBehind) {
+      // The user may have taken their edit back.
+      endSave()
       return true
     }
     if (isRefused()) return false
@@ -144,6 +148,7 @@ export function useOpenDraft({ account, client }: StudioConnection) {
 
   /** Writes until what was typed meanwhile is saved as well. */
   async function save(): Promise<boolean> {
+    if (isBehind && !(await catchUp())) return false
     while (draft.value && dirty.value) {
       if (isRefused()) {
         saveState.value = 'pending'
@@ -177,8 +182,7 @@ export function useOpenDraft({ account, client }: StudioConnection) {
     const stored = await answer.catch((failure: unknown) => {
       if (!(failure instanceof SidecarRequestError)) {
         unconfirmed.push(content)
-        clearTimeout(timer)
-        if (matches(last)) timer = setTimeout(() => void flush(), REPEAT_MS)
+        if (matches(last)) repeatLater()
       }
       throw failure
     })
@@ -191,6 +195,11 @@ export function useOpenDraft({ account, client }: StudioConnection) {
     return true
   }
 
+  function repeatLater(): void {
+    clearTimeout(timer)
+    timer = setTimeout(() => void flush(), REPEAT_MS)
+  }
+
   function endSave(): void {
     saveState.value = 'saved'
     if (Date.now() - reportedAt > READING_MS) error.value = ''
@@ -198,8 +207,20 @@ export function useOpenDraft({ account, client }: StudioConnection) {
 
   /** Shows the failure of something that runs while the user types. */
   function report(problem: string): void {
-    error.value = problem
+    fail(problem)
     reportedAt = Date.now()
+  }
+
+  function fail(problem: string): void {
+    error.value = problem
+    notice.value = ''
+    reportedAt = -Infinity
+  }
+
+  /** Shows a success in place of an earlier failure, unless that is of a text which is still unsaved. */
+  function succeed(news: string): void {
+    notice.value = news
+    if (saveState.value !== 'unsaved') error.value = ''
   }
 
   /** Takes over the stored revision and keeps what the user has typed since `sent`. */
@@ -219,23 +240,55 @@ export function useOpenDraft({ account, client }: StudioConnection) {
     saveState.value = 'saved'
   }
 
-  /**
-   * Shows why a write failed, and after a conflict the document as it is stored. Returns true when there is none: an
-   * earlier write had arrived although its answer was lost.
-   */
-  async function explainFailure(failure: unknown): Promise<boolean> {
-    error.value = explain(failure)
-    reportedAt = -Infinity
+  /** Reads the document as it is stored. Returns null without an answer, and then tries again until there is one. */
+  async function readStored(): Promise<WritingDraft | null> {
     const last = draft.value
-    if (!last || writingErrorCode(failure) !== 'revision_conflict') return false
+    if (!last) return null
     const stored = await client()
       .then((sidecar) => sidecar.writingGet(last.id))
       .catch(() => null)
-    if (!stored || !draft.value || !matches(stored)) return false
-    const isOwn = [draft.value, ...unconfirmed].some((content) => isSame(stored, content))
-    if (isOwn) acceptSaved(stored, stored)
-    else remote.value = stored
-    return isOwn
+    if (!matches(last)) return null
+    isBehind = !stored
+    if (stored) return stored
+    saveState.value = 'unsaved'
+    repeatLater()
+    return null
+  }
+
+  /**
+   * Shows the document as it is stored. If that would replace other edits of the user, it becomes `remote` instead.
+   * Returns false then, and without an answer.
+   */
+  async function catchUp(): Promise<boolean> {
+    const stored = await readStored()
+    if (!stored || !draft.value) return false
+    const key = writingContentKey(stored)
+    const own = [draft.value, ...unconfirmed].map(writingContentKey)
+    // It was archived, for example.
+    const hasSameText = key === baseline.value && stored.revision > draft.value.revision
+    if (!dirty.value) {
+      if (key !== baseline.value) edit.value++
+      remote.value = null
+      acceptStored(stored)
+    } else if (hasSameText || own.includes(key)) acceptSaved(stored, stored)
+    else {
+      remote.value = stored
+      fail(explain('revision_conflict'))
+      return false
+    }
+    for (const listener of catchUpListeners) listener(stored)
+    return true
+  }
+
+  /**
+   * Shows why a write failed, and after a conflict the document as it is stored. Returns true when the write can be
+   * repeated: nobody else's text stands in its way.
+   */
+  async function explainFailure(failure: unknown): Promise<boolean> {
+    fail(explain(failure))
+    if (writingErrorCode(failure) !== 'revision_conflict' || !(await catchUp())) return false
+    fail(explain('caught_up'))
+    return true
   }
 
   const ownerTimer = setInterval(checkOwner, OWNER_CHECK_MS)
@@ -265,12 +318,17 @@ export function useOpenDraft({ account, client }: StudioConnection) {
     flush,
     acceptSaved,
     acceptStored,
+    readStored,
     explainFailure,
     report,
+    fail,
+    succeed,
     /** Called after the user has changed. */
     onOwnerChange: (listener: () => void) => void ownerListeners.push(listener),
     /** Called after each successful save. */
     onSaved: (listener: () => void) => void saveListeners.push(listener),
+    /** Called after the stored document has taken the place of an outdated one. */
+    onCaughtUp: (listener: (stored: WritingDraft) => void) => void catchUpListeners.push(listener),
   }
 }
 

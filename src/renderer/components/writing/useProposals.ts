@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import type { WritingContent } from '@/lib/SidecarClient'
+import { writingContentKey } from '@/lib/writingContent'
 import { explain } from '@/lib/writingErrors'
 import type { api, WritingAction } from '@shared/api'
 import {
@@ -106,6 +107,11 @@ export function useProposals(open: OpenDraft, documents: Documents) {
     proposal.value = { ...proposal.value, savedPosts: [...proposal.value.savedPosts, id] }
   }
 
+  // It was applied, although that was never answered.
+  open.onCaughtUp((stored) => {
+    const content = proposedContent()
+    if (content && writingContentKey(content) === writingContentKey(stored)) proposal.value = null
+  })
   open.onOwnerChange(() => {
     cancelGeneration()
     proposal.value = null

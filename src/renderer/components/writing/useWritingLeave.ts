@@ -1,4 +1,4 @@
-import { onScopeDispose, watch } from 'vue'
+import { onScopeDispose, ref, watch } from 'vue'
 import { onBeforeRouteLeave } from 'vue-router'
 import { isAuthenticated } from '@/auth'
 import type { WritingStudio } from '@/composables/useWritingStudio'
@@ -7,8 +7,12 @@ import { warnBeforeUnload } from '@shared/lib/unloadWarning'
 
 const WAIT = 'Дождитесь результата публикации или проверки состояния.'
 
-/** Keeps the user on the page until their text is saved and the state of its publication is known. */
-export function useWritingLeave(studio: WritingStudio, publication: { leave: () => boolean }): void {
+/**
+ * Keeps the user on the page until their text is saved and the state of its publication is known. Returns whether the
+ * page closes as soon as the text is saved.
+ */
+export function useWritingLeave(studio: WritingStudio, publication: { leave: () => boolean }) {
+  const isLeaving = ref(false)
   /** Says why the page must stay open, if it must. */
   function mayLeave(): boolean {
     const isFree = publication.leave()
@@ -19,14 +23,22 @@ export function useWritingLeave(studio: WritingStudio, publication: { leave: () 
     if (studio.error === WAIT) studio.error = ''
   })
 
+  async function saveFirst(): Promise<boolean> {
+    isLeaving.value = true
+    const isSaved = await studio.flush()
+    isLeaving.value = false
+    return isSaved
+  }
+
   onBeforeRouteLeave(async ({ path }) => {
     // The session has ended. The studio saves the last edits after the page has closed.
     if (path === '/login' || !isAuthenticated()) return true
     if (!mayLeave()) return false
-    if (!studio.dirty || (await studio.flush())) return true
+    if (!studio.dirty || (await saveFirst())) return true
     studio.error ||= 'Сохраните копию или повторите сохранение, прежде чем уйти со страницы.'
     return false
   })
-  onScopeDispose(registerWritingLeaveGuard(() => (mayLeave() ? studio.flush() : Promise.resolve(false))))
+  onScopeDispose(registerWritingLeaveGuard(() => (mayLeave() ? saveFirst() : Promise.resolve(false))))
   onScopeDispose(warnBeforeUnload(() => studio.dirty || !publication.leave()))
+  return isLeaving
 }

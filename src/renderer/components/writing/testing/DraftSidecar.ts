@@ -1,4 +1,11 @@
-import type { SidecarClient, WritingContent, WritingDraft, WritingListFilters } from '@/lib/SidecarClient'
+import {
+  type SidecarClient,
+  SidecarRequestError,
+  type WritingContent,
+  type WritingDraft,
+  type WritingListFilters,
+} from '@/lib/SidecarClient'
+import { writingContent } from '@/lib/writingContent'
 import type { ProfileTextAnswer } from '@shared/lib/profileTools'
 
 export const OWNER = 42
@@ -6,6 +13,7 @@ export const OWNER = 42
 /** The sidecar's drafts in memory, for tests. It refuses outdated revisions as the real one does. */
 export class DraftSidecar {
   readonly documents = new Map<string, WritingDraft>()
+  readonly #former = new Map<string, WritingDraft>()
   /** The names of all requests so far. */
   readonly requests: string[] = []
   /** Runs after a request was carried out, before its answer. To lose the answer, throw. */
@@ -65,8 +73,14 @@ export class DraftSidecar {
     return this.#write('archive', id, revision, { archived_at: archived ? new Date().toISOString() : null })
   }
 
-  writingVersions() {
-    return this.#answer('versions', { owner_id: OWNER, versions: [], total: 0 })
+  /** `version` is a revision: the texts of all are kept. */
+  writingRestore(id: string, _owner: number, revision: number, version: number) {
+    return this.#write('restore', id, revision, writingContent(this.#former.get(`${id} ${version}`)!))
+  }
+
+  writingVersions(...[id, , version]: Parameters<SidecarClient['writingVersions']>) {
+    const draft = this.#former.get(`${id} ${version}`)
+    return this.#answer('versions', { owner_id: OWNER, versions: [], total: 0, draft })
   }
 
   scrapeLinkedInProfile() {
@@ -75,14 +89,15 @@ export class DraftSidecar {
 
   #stored(id: string): WritingDraft {
     const draft = this.documents.get(id)
-    if (!draft) throw new Error('not_found')
+    if (!draft) throw new SidecarRequestError('draft_not_found', 404)
     return draft
   }
 
   async #write(request: string, id: string, revision: number, changes: Partial<WritingDraft>) {
     const draft = this.#stored(id)
     this.requests.push(request)
-    if (draft.revision !== revision) throw new Error('revision_conflict')
+    if (draft.revision !== revision) throw new SidecarRequestError('revision_conflict', 409)
+    this.#former.set(`${id} ${revision}`, draft)
     const next = { ...draft, ...changes, revision: revision + 1 }
     this.documents.set(id, next)
     await this.beforeAnswer(request)
