@@ -97,19 +97,6 @@ it('explains every search mode, and warns of the one that is often wrong', async
   expect(document.activeElement).toBe(trigger.element)
 })
 
-it('keeps the second click of a double click that closed a layer off the page below', async () => {
-  const start = vi.fn()
-  const below = document.body.appendChild(document.createElement('button'))
-  below.addEventListener('click', start)
-  const click = (detail: number) => below.dispatchEvent(new MouseEvent('click', { detail, bubbles: true }))
-  const modal = await ask()
-  modal.unmount()
-  click(2)
-  expect(start).not.toHaveBeenCalled()
-  click(2)
-  expect(start).toHaveBeenCalledOnce()
-})
-
 it('hides a panel that its content closed before the browser showed it', async () => {
   const pop = mount(PopPanel, {
     props: { title: 'Модель' },

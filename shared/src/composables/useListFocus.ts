@@ -1,26 +1,52 @@
 import { type Ref, watch } from 'vue'
-import { focusableWithin } from './useFocusTrap'
+import { FOCUSABLE_SELECTOR, focusableWithin } from './useFocusTrap'
+
+const ROWS = 'li, article, [role="listitem"]'
 
 /**
- * For lists whose entries can be removed: when the focused control disappears with its entry, or is disabled, the control
- * that takes its place gets the focus, or else the last one. `entries` returns what the list shows.
+ * For lists whose entries can be removed: when the focused control disappears with its entry, or is disabled, the focus
+ * stays at that place. `entries` returns what the list shows.
+ *
+ * If the control was in a row, the row's name gets the focus, or the name of the next row once that has moved up: with the
+ * focus on its delete button, one more press of Enter would delete it, too. The name is the element with `data-name`, or a
+ * control in it, and without one the whole row. Elsewhere the next control gets the focus, or else the last one.
  */
 export function useListFocus(list: Readonly<Ref<HTMLElement | null>>, entries: () => unknown): void {
-  let index = -1
+  let focused: HTMLElement | null = null
+  let place = -1
+  let row: HTMLElement | null = null
+  let rowPlace = -1
   const controls = () => focusableWithin(list.value)
+  const rowOf = (element: Element) => element.closest<HTMLElement>(ROWS)
+  /** Without those that are fading out. */
+  const rows = () => [...new Set(controls().map(rowOf))].filter((each) => each !== null && !each.inert)
 
   // Runs before the page changes, …
   watch(entries, () => {
-    index = controls().findIndex((control) => control === document.activeElement)
+    const { activeElement } = document
+    focused =
+      activeElement instanceof HTMLElement && list.value?.contains(activeElement) ? activeElement : null
+    place = focused ? controls().indexOf(focused) : -1
+    row = focused && rowOf(focused)
+    rowPlace = row ? rows().indexOf(row) : -1
   })
   // … and this afterwards.
   watch(
     entries,
     () => {
       // A control that has just been disabled keeps the focus a little longer, but not for good.
-      if (index < 0 || !document.activeElement?.matches('body, :disabled')) return
-      ;(controls()[index] ?? controls().at(-1))?.focus({ preventScroll: true })
+      if (!focused || !document.activeElement?.matches('body, :disabled')) return
+      const isThere = row?.isConnected && !row.inert
+      const nextRow = isThere ? row : row && (rows()[rowPlace] ?? rows().at(-1))
+      const target = nextRow ? nameOf(nextRow) : (controls()[place] ?? controls().at(-1) ?? list.value)
+      if (!target?.matches(FOCUSABLE_SELECTOR)) target?.setAttribute('tabindex', '-1')
+      target?.focus({ preventScroll: true })
     },
     { flush: 'post' },
   )
+}
+
+function nameOf(row: HTMLElement): HTMLElement {
+  const name = row.querySelector<HTMLElement>('[data-name]')
+  return name ? (focusableWithin(name)[0] ?? name) : row
 }

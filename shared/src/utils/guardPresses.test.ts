@@ -1,61 +1,35 @@
-import { beforeAll, beforeEach, describe, expect, it } from 'vitest'
+import { beforeAll, expect, it } from 'vitest'
 import { guardPresses } from './guardPresses'
 
-let log: string[] = []
-
 beforeAll(guardPresses)
-beforeEach(() => {
-  log = []
-  document.body.innerHTML = ''
-})
 
-/** A control that is logged when it is clicked, and then changes. */
-function add(html: string, change?: (control: Element) => void): Element {
+function add(html: string): Element {
   document.body.insertAdjacentHTML('beforeend', html)
-  const control = document.body.lastElementChild!
-  control.addEventListener('click', () => {
-    log.push(control.id)
-    change?.(control)
-  })
-  return control
+  return document.body.lastElementChild!
 }
 
-/** `count` is how many clicks the browser has counted at this place. */
-function click(target: Element, count: number) {
-  for (const name of ['mousedown', 'click'])
-    target.dispatchEvent(new MouseEvent(name, { detail: count, bubbles: true, cancelable: true }))
-}
-
-describe('the second click of a double click', () => {
-  it.each<[string, string, ((control: Element) => void) | undefined, number]>([
-    ['counts on what stays the same', '<button>+</button>', undefined, 2],
-    ['opens no link twice', '<a href="#x">Вакансия</a>', undefined, 1],
-    ['stops nothing', '<button>Начать</button>', (it) => (it.textContent = 'Остановить'), 1],
-    [
-      'doesn’t take back a choice',
-      '<button aria-pressed="false"></button>',
-      (it) => it.setAttribute('aria-pressed', 'true'),
-      1,
-    ],
-  ])('%s', (_name, html, change, times) => {
-    const control = add(html, change)
-    click(control, 1)
-    click(control, 2)
-    expect(log).toHaveLength(times)
-    click(control, 1)
-    expect(log).toHaveLength(times + 1)
-  })
-
-  it('presses nothing that has come to the place of the first', () => {
-    const [a, b] = [add('<button id="a">Удалить</button>'), add('<button id="b">Удалить</button>')]
-    click(a, 1)
-    click(b, 2)
-    expect(log).toEqual(['a'])
-    // What a script or the keyboard clicks is no part of it, and neither is a click at another place.
-    b.dispatchEvent(new MouseEvent('click', { bubbles: true }))
-    click(b, 1)
-    expect(log).toEqual(['a', 'b', 'b'])
-  })
+it.each([
+  ['on the same button', '<button>Найти</button>', false],
+  ['on what has come to its place', '<button>Удалить</button><button>Удалить</button>', false],
+  ['beside a dialog that has just opened', '<button>Удалить</button><div class="backdrop"></div>', false],
+  ['on a button for repeated clicks', '<button data-repeats>+</button>', true],
+])('takes the second click of a double click only where it is meant: %s', (_place, html, counts) => {
+  const elements = add(`<div>${html}</div>`).children
+  const [first, second] = [elements[0]!, elements[elements.length - 1]!]
+  let clicks = 0
+  second.addEventListener('click', () => clicks++)
+  /** `count` is how many clicks the browser has counted at this place. */
+  const click = (target: Element, count: number) => {
+    const before = clicks
+    for (const name of ['mousedown', 'click'])
+      target.dispatchEvent(new MouseEvent(name, { detail: count, bubbles: true, cancelable: true }))
+    return clicks > before
+  }
+  click(first, 1)
+  expect(click(second, 2)).toBe(counts)
+  // Neither a script's click nor one at another place is part of a double click.
+  expect(click(second, 0)).toBe(true)
+  expect(click(second, 1)).toBe(true)
 })
 
 it('lets a held key write, but press nothing again and nothing else', () => {
@@ -66,18 +40,18 @@ it('lets a held key write, but press nothing again and nothing else', () => {
     acts('keydown', key, target, { ...more, repeat: true })
 
   expect(acts('keydown', 'Enter', button)).toBe(true)
-  expect([repeats('Enter', button), repeats('Enter', text), repeats('ArrowDown', line)]).toEqual([
-    false,
-    false,
-    true,
-  ])
+  expect(repeats('Enter', button)).toBe(false)
+  expect(repeats('Enter', text)).toBe(false)
   // The key went down on the button, which has moved the focus: the same press doesn't reach the text.
   expect(acts('keypress', 'Enter', text)).toBe(false)
 
   acts('keydown', 'Enter', text)
-  expect([repeats('Enter', text), repeats('Enter', text, { ctrlKey: true })]).toEqual([true, false])
+  expect(repeats('Enter', text)).toBe(true)
+  expect(repeats('Enter', text, { ctrlKey: true })).toBe(false)
   acts('keydown', 'Enter', line)
   expect(repeats('Enter', line)).toBe(false)
   acts('keydown', ' ', line)
-  expect([repeats(' ', line), repeats(' ', button)]).toEqual([true, false])
+  expect(repeats(' ', line)).toBe(true)
+  expect(repeats(' ', button)).toBe(false)
+  expect(repeats('ArrowDown', button)).toBe(true)
 })

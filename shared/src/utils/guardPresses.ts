@@ -1,18 +1,11 @@
 const CONTROLS = 'button, a[href], summary, label, input, select, textarea'
-const STATES = [
-  'aria-label',
-  'aria-pressed',
-  'aria-expanded',
-  'aria-checked',
-  'aria-selected',
-  'aria-current',
-]
+/** For buttons that are made to be pressed again and again, such as the plus of a number field. */
+const REPEATS = '[data-repeats]'
 
 /**
- * Protects the whole window from presses that nobody meant. The second click of a double click, and a key held down, act
- * on nothing but what was pressed first: not on the next row, which has moved up, and not on a dialog that has opened.
- * They don't take back what the first press did, either: a double click opens a section and doesn't close it again. A
- * control that is the same after the click, such as the plus of a number field, takes every click.
+ * Lets each press do one thing, in the whole window. The second click of a double click does nothing: the next row may
+ * have moved up, a dialog may have opened, and what the first click has opened or started must not be closed or started
+ * again. Neither does a key held down, beyond what it writes. Buttons with `data-repeats` take every click.
  */
 export function guardPresses(): void {
   guardClicks()
@@ -21,24 +14,17 @@ export function guardPresses(): void {
 
 function guardClicks(): void {
   let first: Element | null = null
-  let firstLook = ''
   let isStray = false
 
-  // `detail` counts the clicks that follow each other quickly at the same place, within 2 px. Quick clicks on two things
-  // are therefore never taken for a double click, unless the second thing has come to the place of the first.
+  // `detail` counts the clicks that follow each other quickly at the same place, within 2 px. Somebody who ticks one row
+  // after the other isn't taken for a double click, however quick.
   listen('mousedown', (event) => {
     if (event.button !== 0 || !(event.target instanceof Element)) return
     const control = controlAt(event.target)
-    const target = control ?? event.target
-    if (event.detail > 1) {
-      isStray = target !== first || target.matches('a') || lookOf(target) !== firstLook
-      // The press must not move the focus or open a list, either. Text can still be selected.
-      if (isStray && control) event.preventDefault()
-    } else {
-      isStray = false
-      first = target
-      firstLook = lookOf(target)
-    }
+    isStray = event.detail > 1 && !(control === first && control?.matches(REPEATS))
+    if (event.detail <= 1) first = control
+    // A press also moves the focus and opens lists. In the text field that was pressed first, it selects a word.
+    else if (control && (control !== first || control.matches('select'))) event.preventDefault()
   })
   listen('click', (event) => {
     // 0: by the keyboard or a script.
@@ -60,22 +46,16 @@ function guardKeys(): void {
   })
 }
 
-/** Held down, Space writes or scrolls and Enter begins new lines; Ctrl+Enter sends. */
+/** Held down, Space writes or scrolls, and Enter begins new lines; Ctrl+Enter sends. */
 function repeats({ key, target, ctrlKey, metaKey }: KeyboardEvent): boolean {
-  return key === ' ' || (key === 'Enter' && target instanceof HTMLTextAreaElement && !ctrlKey && !metaKey)
+  if (key !== 'Enter') return key === ' '
+  const writes = target instanceof HTMLTextAreaElement && !ctrlKey && !metaKey
+  return writes || (target instanceof Element && target.matches(REPEATS))
 }
 
 function controlAt(target: Element): Element | null {
   const control = target.closest(CONTROLS)
   return control instanceof HTMLLabelElement ? (control.control ?? control) : control
-}
-
-/** What tells users what a click on this element does: its name and its state. */
-function lookOf(element: Element): string {
-  const { checked } = element as Partial<HTMLInputElement>
-  const isOpen = element.matches('details[open] > summary, select:open')
-  const name = element.matches(CONTROLS) && element.textContent
-  return JSON.stringify([name, checked, isOpen, ...STATES.map((state) => element.getAttribute(state))])
 }
 
 function listen<K extends keyof WindowEventMap>(name: K, listener: (event: WindowEventMap[K]) => void): void {
