@@ -1,21 +1,18 @@
 import { onScopeDispose, readonly, type Ref, ref, watch } from 'vue'
 
-/** Rendering this many cards takes less than a frame. */
-const PER_FRAME = 30
-
 /**
  * Returns how many entries of a long list to render. The number grows with each frame, so that the window stays
- * responsive.
+ * responsive. Rendering `perFrame` of them should take less than a frame.
  */
-export function useGradualCount(total: () => number): Readonly<Ref<number>> {
-  const count = ref(PER_FRAME)
+export function useGradualCount(total: () => number, perFrame: number): Readonly<Ref<number>> {
+  const count = ref(perFrame)
   let frame = 0
 
   function goOn() {
     cancelAnimationFrame(frame)
     if (count.value >= total()) return
     frame = requestAnimationFrame(() => {
-      count.value += PER_FRAME
+      count.value += perFrame
       goOn()
     })
   }
@@ -23,7 +20,7 @@ export function useGradualCount(total: () => number): Readonly<Ref<number>> {
   watch(
     total,
     (now) => {
-      count.value = Math.max(PER_FRAME, Math.min(count.value, now))
+      count.value = Math.max(perFrame, Math.min(count.value, now))
       goOn()
     },
     { immediate: true },
