@@ -4,6 +4,8 @@ interface LinkedAbort {
   signal: AbortSignal
   /** Why the request was stopped; undefined if it wasn't. */
   cause(): AbortCause | undefined
+  /** Begins the time limit again, for an answer that is still arriving. */
+  restartTimer(): void
   /** Ends the time limit. The caller can still cancel. */
   stopTimer(): void
   /** Ends the time limit and removes the listener from the caller's signal, which may exist much longer. */
@@ -14,13 +16,16 @@ interface LinkedAbort {
 export function linkAbort(callerSignal: AbortSignal | null | undefined, timeoutMs: number): LinkedAbort {
   const controller = new AbortController()
   let timedOut = false
-  const timer =
-    timeoutMs > 0
-      ? setTimeout(() => {
-          timedOut = true
-          controller.abort()
-        }, timeoutMs)
-      : undefined
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const restartTimer = () => {
+    clearTimeout(timer)
+    if (timeoutMs <= 0) return
+    timer = setTimeout(() => {
+      timedOut = true
+      controller.abort()
+    }, timeoutMs)
+  }
+  restartTimer()
   const abort = () => controller.abort()
   if (callerSignal?.aborted) abort()
   else callerSignal?.addEventListener('abort', abort, { once: true })
@@ -32,6 +37,7 @@ export function linkAbort(callerSignal: AbortSignal | null | undefined, timeoutM
       if (timedOut) return 'timeout'
       return controller.signal.aborted ? 'aborted' : undefined
     },
+    restartTimer,
     stopTimer: () => clearTimeout(timer),
     release() {
       clearTimeout(timer)

@@ -9,6 +9,12 @@ interface ListPage {
 
 type ItemOf<Answer extends ListPage> = NonNullable<Answer['items']>[number]
 
+/** Returns the items of an answer. Throws if it has none at all: that is a failure, not an empty list. */
+export function itemsOf<Item>(answer: { items?: readonly Item[] } | null): readonly Item[] {
+  if (!answer?.items) throw new TypeError('The answer has no items.')
+  return answer.items
+}
+
 /**
  * A list that grows by a button. `read` gets the number of items shown and the latest answer with all of them, or 0
  * and null for the first page.
@@ -27,8 +33,13 @@ export function usePagedList<Answer extends ListPage>(
     ...options
   }: Omit<LoadOptions, 'onAnswer'> & { moreErrorText?: typeof errorText } = {},
 ) {
-  const list = useLoad<Answer>(() => read(0, null), errorText, options)
-  const next = useLoad(() => read(list.data?.items?.length ?? 0, list.data), moreErrorText, {
+  async function readItems(offset: number, shown: Answer | null): Promise<Answer> {
+    const answer = await read(offset, shown)
+    itemsOf(answer)
+    return answer
+  }
+  const list = useLoad(() => readItems(0, null), errorText, options)
+  const next = useLoad(() => readItems(list.data?.items?.length ?? 0, list.data), moreErrorText, {
     ...options,
     onDemand: true,
   })

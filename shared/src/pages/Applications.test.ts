@@ -131,6 +131,13 @@ it('keeps the records when more of them fail to load', async () => {
   expect(page.text()).toContain('Загрузить ещё')
 })
 
+it('takes an answer without records for a failure, not for an empty history', async () => {
+  answers['/applications'] = () => ({})
+  const { page } = await openPage()
+  expect(page.text()).toContain('Не удалось загрузить историю')
+  expect(page.text()).not.toContain('Здесь будет история откликов')
+})
+
 it('shows the steps on HH once the server has listed them, and reports each once', async () => {
   const step = record(5, { status: 'skipped', cover_letter: 'Skipped: required questions' })
   answers['/applications'] = () => ({ items: [step, record(4)] })

@@ -235,8 +235,9 @@ it('saves a note once for each text, and no reload brings an older one back', as
   expect(contacts[0]?.note).toBe('перед уходом')
 })
 
-it('refuses what is no month, and asks for the whole month when its list opens', async () => {
+it('refuses what is no month, or is yet to come, and asks for the whole month when its list opens', async () => {
   vi.stubEnv('TZ', 'Europe/Moscow')
+  vi.setSystemTime('2026-10-05T12:00:00Z')
   const { page, press, calls } = await openPage()
   await press('Месяц…')
   const panel = page.get('[role=dialog]')
@@ -247,6 +248,9 @@ it('refuses what is no month, and asks for the whole month when its list opens',
   await field.setValue('2026-13')
   await field.trigger('change')
   expect(panel.text()).toContain('Введи месяц в формате ГГГГ-ММ')
+  await field.setValue('2026-11')
+  await field.trigger('change')
+  expect(panel.text()).toContain('Введи месяц с 1970-01 по 2026-10')
   await field.setValue(' 2026-09 ')
   await field.trigger('change')
   await flushPromises()

@@ -210,8 +210,30 @@ it('saves the history as a file, and says so when it can’t', async () => {
     status: 500,
     message: 'Не удалось выгрузить историю откликов. Попробуй ещё раз через минуту.',
   })
-  const blob = () => Promise.reject(new TypeError('network error'))
-  fakeService(() => Object.assign(new Response('a,'), { blob }))
+  const lost = new ReadableStream({ start: (stream) => stream.error(new TypeError('network error')) })
+  fakeService(() => new Response(lost))
   await expect(api.exportApplicationsCsv()).rejects.toMatchObject({ network: true })
   expect(saved).toHaveLength(1)
+})
+
+it('gives up an export of the history that stands still, but not a long one', async () => {
+  vi.useFakeTimers()
+  const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue()
+  fakeService(({ init }) => {
+    const start = (stream: ReadableStreamDefaultController) => {
+      init.signal?.addEventListener('abort', () => stream.error(new DOMException('', 'AbortError')))
+      for (const seconds of [50, 100, 150]) {
+        setTimeout(() => stream.enqueue(new TextEncoder().encode('a,b')), seconds * 1000)
+      }
+    }
+    return new Response(new ReadableStream({ start }))
+  })
+  const ended = vi.fn()
+  const exported = api.exportApplicationsCsv().catch(ended)
+  await vi.advanceTimersByTimeAsync(200_000)
+  expect(ended).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(10_000)
+  await exported
+  expect(ended).toHaveBeenCalledWith(expect.objectContaining({ timeout: true }))
+  expect(click).not.toHaveBeenCalled()
 })

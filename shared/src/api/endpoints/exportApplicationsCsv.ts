@@ -1,19 +1,31 @@
 import { ApiError } from '@shared/api/ApiError'
 import { apiBase, handle401 } from '@shared/api/config'
+import { linkAbort } from '@shared/api/linkAbort'
 import { localizeNetworkError, readErrorAnswer, serviceHeaders } from '@shared/api/request'
 import { t } from '@shared/i18n'
 import { retryAfterSeconds, tooManyRequestsMessage } from '@shared/lib/errorDetail'
 import { saveFile } from '@shared/utils/saveFile'
 
-/** Saves the whole history as "applications.csv". There is no time limit, because a long history takes a while. */
+/** A long history takes as long as it needs. The export is given up when nothing has arrived for this time. */
+const STANDSTILL_MS = 60_000
+
+/** Saves the whole history as "applications.csv". */
 export async function exportApplicationsCsv(): Promise<void> {
   const headers = serviceHeaders()
+  const link = linkAbort(null, STANDSTILL_MS)
   try {
-    const response = await fetch(`${apiBase()}/applications/export`, { headers })
+    const response = await fetch(`${apiBase()}/applications/export`, { headers, signal: link.signal })
     if (!response.ok) throw await exportError(response, headers.get('Authorization') ?? '')
-    saveFile(await response.blob(), 'applications.csv')
+    const chunks: Uint8Array<ArrayBuffer>[] = []
+    for await (const chunk of response.body ?? []) {
+      chunks.push(chunk)
+      link.restartTimer()
+    }
+    saveFile(new Blob(chunks, { type: 'text/csv' }), 'applications.csv')
   } catch (error) {
-    throw localizeNetworkError(error)
+    throw localizeNetworkError(error, link.cause())
+  } finally {
+    link.release()
   }
 }
 

@@ -99,13 +99,16 @@ export function countFunnel(
   }
 }
 
+/** The month of a date, such as "2026-09", by the computer's clock. */
+export const monthOf = (date: Date): string =>
+  `${date.getFullYear()}-${String(date.getMonth() + 1).padStart(2, '0')}`
+
 /** The months of all cards, such as "2026-09", the newest first. */
 export function monthsOf(snapshot: FunnelSnapshot | null): string[] {
   const months = new Set<string>()
   for (const { applied_at: at } of Object.values(snapshot?.cards ?? {}).flat()) {
     const date = new Date(at ?? NaN)
-    if (!Number.isNaN(date.getTime()))
-      months.add(`${date.getFullYear()}-${String(date.getMonth() + 1).padStart(2, '0')}`)
+    if (!Number.isNaN(date.getTime())) months.add(monthOf(date))
   }
   return [...months].sort().reverse()
 }

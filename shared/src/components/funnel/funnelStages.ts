@@ -37,6 +37,7 @@ export const PERIOD_FILTERS: readonly Labelled<Period>[] = [
 export const DAY_MS = 86_400_000
 export const PERIOD_DAYS: Readonly<Partial<Record<Period, number>>> = { '7d': 7, '30d': 30 }
 export const MONTH_RE = /^\d{4}-(0[1-9]|1[0-2])$/
+export const FIRST_MONTH = '1970-01'
 
 export const PLATFORM_FILTERS: readonly Labelled<PlatformKey | 'all'>[] = [
   labelled('all', () => t('Все площадки')),

@@ -16,8 +16,8 @@ import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
 import { isAnswerLost } from '@shared/lib/isAnswerLost'
 import { formatMonthLabelLong } from '@shared/utils/formatMonthLabel'
-import { countFunnel, monthsOf, periodRange } from './countFunnel'
-import { MONTH_RE, type Period, PERIOD_FILTERS, stageLabel } from './funnelStages'
+import { countFunnel, monthOf, monthsOf, periodRange } from './countFunnel'
+import { FIRST_MONTH, MONTH_RE, type Period, PERIOD_FILTERS, stageLabel } from './funnelStages'
 import { useContactNotes } from './useContactNotes'
 
 /** What `FunnelStageList` needs. */
@@ -77,8 +77,10 @@ export function useFunnel() {
 
   const platform = ref<PlatformKey | 'all'>('all')
   const period = ref<Period>('all')
-  const isMonthRefused = ref(false)
+  /** Why the typed month was refused. */
+  const monthProblem = ref<'format' | 'range' | null>(null)
   const month = computed(() => (period.value.startsWith('m:') ? period.value.slice(2) : ''))
+  const thisMonth = computed(() => monthOf(new Date(loadedAt.value)))
   const count = computed(() =>
     countFunnel(loaded.data, { platform: platform.value, period: period.value }, loadedAt.value),
   )
@@ -87,9 +89,11 @@ export function useFunnel() {
   function selectMonth(value: string): boolean {
     const typed = value.trim()
     if (!typed) return false
-    isMonthRefused.value = !MONTH_RE.test(typed)
-    if (!isMonthRefused.value) period.value = `m:${typed}`
-    return !isMonthRefused.value
+    if (!MONTH_RE.test(typed)) monthProblem.value = 'format'
+    else monthProblem.value = typed < FIRST_MONTH || typed > thisMonth.value ? 'range' : null
+    if (monthProblem.value) return false
+    period.value = `m:${typed}`
+    return true
   }
 
   const openList = ref<OpenStage | null>(null)
@@ -157,9 +161,12 @@ export function useFunnel() {
     selectPeriod: (value: Period) => (period.value = value),
     month,
     months: computed(() => monthsOf(loaded.data)),
-    monthError: computed(() =>
-      isMonthRefused.value ? t('Введи месяц в формате ГГГГ-ММ, например 2026-09') : '',
-    ),
+    monthError: computed(() => {
+      if (monthProblem.value === 'format') return t('Введи месяц в формате ГГГГ-ММ, например 2026-09')
+      return monthProblem.value
+        ? t('Введи месяц с {p0} по {p1}', { p0: FIRST_MONTH, p1: thisMonth.value })
+        : ''
+    }),
     selectMonth,
     /** What the filters leave. */
     count,

@@ -2,7 +2,7 @@ import { computed, onMounted, reactive, watch } from 'vue'
 import { api, type ApplicationRecord } from '@shared/api'
 import { useLatest } from '@shared/composables/useLatest'
 import { useLoad } from '@shared/composables/useLoad'
-import { usePagedList } from '@shared/composables/usePagedList'
+import { itemsOf, usePagedList } from '@shared/composables/usePagedList'
 import { t } from '@shared/i18n'
 import { invalidSliceText, sliceMismatch } from '@shared/lib/applicationHistoryContext'
 import { failureText } from '@shared/lib/failureText'
@@ -40,7 +40,7 @@ export function useHistoryList(filters: HistoryFilters) {
     () => '',
   )
 
-  async function readPage(offset: number): Promise<ApplicationRecord[]> {
+  async function readPage(offset: number): Promise<readonly ApplicationRecord[]> {
     const isCurrent = latest.begin()
     const { status, platform, search, slice, hasSlice } = filters
     const answer = await api.getApplications(status, PAGE_SIZE, offset, platform, search, slice)
@@ -51,7 +51,7 @@ export function useHistoryList(filters: HistoryFilters) {
       // The new address starts a load of its own, which takes the place of this one.
       if (slice.period && !slice.as_of && applied) await filters.pinSlice(applied)
     }
-    return answer.items ?? []
+    return itemsOf(answer)
   }
 
   const list = usePagedList(

@@ -1,6 +1,7 @@
 import { manualSubmitLabel } from '@/lib/externalAtsCopy'
 import { applicationUrl as safeUrl } from '@/lib/linkedinAnswers'
 import { t } from '@shared/i18n'
+import { applicationTitle } from '@shared/lib/applicationTitle'
 import { isRecord } from '@shared/utils/isRecord'
 import { type Words, wordsOf } from '@shared/utils/wordsOf'
 
@@ -51,7 +52,7 @@ export function vacancyRows(results: unknown, unblocked: ReadonlySet<string>): V
     const manual = manualSubmitLabel(reason, ats)
     const free = unblocked.has(url)
     return {
-      title: title.slice(0, MAX_TITLE),
+      title: applicationTitle(title).slice(0, MAX_TITLE),
       url,
       label: free ? t('Блокировка снята — можно откликнуться снова') : (manual ?? reasonLabel(reason)),
       manual: manual !== null,
