@@ -1,4 +1,4 @@
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { setInterfaceLanguage } from '@shared/i18n'
 import {
   formatHhApplyPauseUntil,
@@ -8,9 +8,11 @@ import {
   isHhApplyLimitPaused,
 } from './hhLimits'
 
+const NOON = '2026-01-01T12:00:00Z'
+
+beforeEach(() => vi.setSystemTime(NOON))
 afterEach(() => setInterfaceLanguage('ru'))
 
-const NOON = '2026-01-01T12:00:00Z'
 const pause = (paused_until: string | null, is_paused = true) => ({ is_paused, paused_until })
 const budget = (remaining: number, reset_at: string | null = NOON) => ({
   used: 200 - remaining,

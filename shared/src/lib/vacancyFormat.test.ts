@@ -1,4 +1,4 @@
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { installInterfaceTranslations, setInterfaceLanguage } from '@shared/i18n'
 import {
   formatLevelLabel,
@@ -42,6 +42,7 @@ it.each([
   [NaN, ''],
 ])('says when it was %s minutes ago: "%s"', (minutes, text) => {
   const moment = Number.isNaN(minutes) ? 'soon' : new Date(NOW.getTime() - minutes * MINUTE).toISOString()
+  vi.setSystemTime(NOW)
   expect(timeAgo(moment, NOW)).toBe(text)
 })
 

@@ -1,5 +1,5 @@
 import { flushPromises, mount } from '@vue/test-utils'
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createApi } from '@shared/api'
 import { fmtTime, summaryText } from '@shared/components/resumeHistory/editTexts'
 import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
@@ -100,6 +100,7 @@ it.each([
 it('words the time and the sections of an edit', () => {
   // The night when clocks go forward has 23 hours: "yesterday" is a matter of the calendar.
   const now = new Date(2026, 2, 30, 0, 30)
+  vi.setSystemTime(now)
   const at = (day: number, hour: number, minute: number) =>
     fmtTime(new Date(2026, 2, day, hour, minute).toISOString(), now)
   expect([at(30, 0, 5), at(29, 0, 10), at(28, 23, 59)]).toEqual([

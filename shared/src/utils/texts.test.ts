@@ -1,4 +1,4 @@
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { maskIdentifier } from '@shared/components/account/hh/maskIdentifier'
 import { setInterfaceLanguage } from '@shared/i18n'
 import { clampInt } from './clampInt'
@@ -7,7 +7,10 @@ import { formatSavedTime } from './formatSavedTime'
 import { dateText, MOSCOW_TIME } from './localeText'
 import { pluralRu } from './pluralRu'
 
-afterEach(() => setInterfaceLanguage('ru'))
+afterEach(() => {
+  setInterfaceLanguage('ru')
+  vi.useRealTimers()
+})
 
 it('picks the form after a count', () => {
   const forms = (numbers: number[]) => numbers.map((n) => pluralRu(n, 'one', 'few', 'many'))
@@ -63,13 +66,18 @@ it.each([
   ['2026-03-05', 'longDay', '5 марта', 'March 5'],
   ['2026-03-45', 'date', '', ''],
   [null, 'date', '', ''],
+  ['2025-12-31T20:59:00Z', 'dayAndTime', '31 дек. 2025, 23:59', 'Dec 31, 2025, 23:59'],
+  ['2025-12-31T21:00:00Z', 'longDay', '1 января', 'January 1'],
+  ['2027-01-01', 'digitsAndTime', '01.01.2027, 00:00', '01/01/2027, 00:00'],
 ] as const)('writes %j as %s in the interface language', (value, form, russian, english) => {
+  vi.setSystemTime('2026-06-01')
   expect(dateText(value, form, MOSCOW_TIME)).toBe(russian)
   setInterfaceLanguage('en')
   expect(dateText(value, form, MOSCOW_TIME)).toBe(english)
 })
 
 it('keeps the day of a date without a time in every time zone', () => {
+  vi.setSystemTime('2026-06-01')
   expect(dateText('2026-03-05', 'day', { timeZone: 'America/New_York' })).toBe('5 мар.')
 })
 
