@@ -19,6 +19,9 @@ export const PAYLOAD_TOO_LARGE_MESSAGE = 'Файл слишком большой
 
 const OFFLINE_MESSAGE = 'Нет соединения с интернетом. Проверь подключение и попробуй ещё раз.'
 
+/** Chromium's cache holds a request back while an equal one is under way, for 20 seconds if that one hangs. */
+const NO_WAITING = { cache: 'no-store' } as const
+
 type PassedThrough = Pick<RequestInit, 'method' | 'body' | 'headers' | 'keepalive' | 'signal'>
 
 export interface RequestOptions extends PassedThrough {
@@ -40,7 +43,12 @@ export async function request<T = unknown>(path: string, options: RequestOptions
   const headers = serviceHeaders(settings.headers, !(settings.body instanceof FormData))
   const link = linkAbort(signal, timeoutMs)
   try {
-    const response = await fetch(apiBase() + path, { ...settings, headers, signal: link.signal })
+    const response = await fetch(apiBase() + path, {
+      ...NO_WAITING,
+      ...settings,
+      headers,
+      signal: link.signal,
+    })
     if (!response.ok) throw await answerError(response, { headers, no401Redirect, stream: false })
     return (await response.json()) as T
   } catch (error) {
@@ -57,7 +65,12 @@ export async function sseRequest(path: string, options: SseRequestOptions = {}):
   const headers = serviceHeaders(settings.headers)
   const link = linkAbort(signal, headersTimeoutMs)
   try {
-    const response = await fetch(apiBase() + path, { ...settings, headers, signal: link.signal })
+    const response = await fetch(apiBase() + path, {
+      ...NO_WAITING,
+      ...settings,
+      headers,
+      signal: link.signal,
+    })
     if (!response.ok) throw await answerError(response, { headers, no401Redirect: false, stream: true })
     // The caller can still cancel while reading the stream.
     link.stopTimer()
@@ -75,7 +88,7 @@ export async function fetchJson<T = unknown>(url: string, options: RequestOption
   assertOnline()
   const link = linkAbort(signal, timeoutMs)
   try {
-    const response = await fetch(url, { ...settings, signal: link.signal })
+    const response = await fetch(url, { ...NO_WAITING, ...settings, signal: link.signal })
     if (!response.ok) {
       throw new ApiError(t('Ошибка ({p0})', { p0: response.status }), { status: response.status })
     }

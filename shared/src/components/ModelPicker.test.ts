@@ -14,7 +14,7 @@ const catalog = { models: [terra, base, sonnet, lite], default_model: 'lite' }
 beforeEach(resetServerQueries)
 
 const serve = (models: object, settings: object = {}) =>
-  fakeService(({ path }) => (path.endsWith('/models') ? models : settings))
+  fakeService(({ path }) => (path.endsWith('/models') ? models : { filters: {}, ...settings }))
 
 async function open(props: InstanceType<typeof ModelPicker>['$props'] = {}) {
   const picker = mount(ModelPicker, {

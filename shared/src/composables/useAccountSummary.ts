@@ -30,7 +30,7 @@ function source<T>(read: () => Promise<T>) {
 }
 
 async function readHh() {
-  const { items = [] } = await api.getHhSessions()
+  const items = await api.getHhSessions()
   return { total: items.length, invalid: items.filter((session) => !session.is_valid).length }
 }
 

@@ -30,12 +30,18 @@ export function useDirtyTracker<T>(payload: () => T) {
 
   /** Changes the saved values, for a control that saves by itself. */
   function amend(change: (saved: T) => T): void {
-    if (baseline.value !== undefined) commit(change(JSON.parse(baseline.value) as T))
+    const before = savedValues()
+    if (before !== undefined) commit(change(before))
+  }
+
+  /** The saved values; undefined while nothing is compared with them. */
+  function savedValues(): T | undefined {
+    return baseline.value === undefined ? undefined : (JSON.parse(baseline.value) as T)
   }
 
   function reset(): void {
     baseline.value = undefined
   }
 
-  return { dirty, markTouched, commit, amend, reset }
+  return { dirty, markTouched, commit, amend, saved: savedValues, reset }
 }

@@ -122,8 +122,8 @@ it('a refused save keeps the edits, says why and can be repeated', async () => {
   answers['PUT /api/settings'] = () => ({ ok: true })
   await form.save()
   expect([form.error, form.saved, form.dirty]).toEqual(['', true, false])
+  // Not the model, which nobody has changed: it may no longer exist.
   expect(saves().at(-1)?.[1]).toEqual({
-    llm_model: 'old',
     fixed_cover_letter: 'Здравствуйте',
     use_cover_letter: true,
   })

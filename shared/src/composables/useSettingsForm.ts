@@ -10,14 +10,17 @@ import {
 } from '@shared/api'
 import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
+import { fixedLetterEmptyError } from '@shared/lib/letterMode'
+import { HhAccountChanged } from '@shared/lib/requireHhAccount'
+import { saveSettings, SettingsNotSaved } from '@shared/lib/saveSettings'
 import { settingsQuery } from '@shared/lib/serverQueries'
-import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
-import { extractSaveError, fixedLetterEmptyError } from '@shared/lib/settingsSave'
+import { onServerStateEvent } from '@shared/lib/serverStateBus'
 import { plainCopy } from '@shared/utils/plainCopy'
 import { serializeSettings, useDirtyTracker } from './useDirtyTracker'
 import { useFlash } from './useFlash'
 import { useKeptDraft } from './useKeptDraft'
 import { useLoad } from './useLoad'
+import { useToast } from './useToast'
 import { useUnsavedChangesGuard } from './useUnsavedChangesGuard'
 
 const SAVED_MS = 3500
@@ -30,6 +33,12 @@ const EMPTY_STRING_FIELDS: ReadonlySet<string> = new Set([
   'fixed_cover_letter',
   'selected_resume_url',
 ])
+
+/**
+ * What pickers also choose by themselves, such as the only resume. It is sent only when its user has changed it: the
+ * server would refuse a stored model that no longer exists.
+ */
+const CHOSEN_BY_PICKERS: ReadonlySet<string> = new Set(['llm_model', 'apply_model', 'selected_resume_url'])
 
 export interface SettingsFormOptions {
   /** The settings that the page edits and saves. */
@@ -44,6 +53,9 @@ interface SettingsPayload {
   /** The user has chosen a letter of their own and not written it: a change, although `fields` don't show it. */
   letterMissing?: boolean
 }
+
+const switchedText = () =>
+  t('Теперь активен другой аккаунт HH, поэтому здесь его резюме. Остальные правки на месте.')
 
 /** The form of a settings page: loads the settings, tracks changes, and saves them all with one button. */
 export function useSettingsForm({
@@ -60,6 +72,7 @@ export function useSettingsForm({
   )
   const saving = ref(false)
   const error = ref('')
+  const switched = ref(false)
   const saved = useFlash(SAVED_MS)
   const saveShake = useFlash(SHAKE_MS)
   const leavePrompt = ref(false)
@@ -153,14 +166,14 @@ export function useSettingsForm({
     if (!current || (storedModels[field] === value && !modelSaves.has(field))) return
     const earlier = Promise.all([modelSaves.get(field) ?? null, formSave ?? null])
     current[field] = value
-    setModelBaseline(field, value)
+    setBaseline(field, value)
 
     const save = saveModel(field, value, earlier, () => modelSaves.get(field) === save)
     modelSaves.set(field, save)
     await save
     if (modelSaves.get(field) !== save) return
     modelSaves.delete(field)
-    setModelBaseline(field, storedModels[field] ?? null)
+    setBaseline(field, storedModels[field] ?? null)
   }
 
   async function saveModel(
@@ -172,8 +185,7 @@ export function useSettingsForm({
     await earlier
     if (storedModels[field] === value) return
     try {
-      const refusal = extractSaveError(await api.updateSettings({ [field]: value }))
-      if (refusal) throw new Error(refusal)
+      await saveSettings({ [field]: value })
       storedModels[field] = value
     } catch (failure) {
       if (!isLatest()) return
@@ -183,8 +195,8 @@ export function useSettingsForm({
     }
   }
 
-  /** A model that is saved by itself doesn't count as the user's change. */
-  function setModelBaseline(field: ModelSetting, value: string | null): void {
+  /** What a picker chooses by itself doesn't count as the user's change. */
+  function setBaseline(field: keyof AccountSettings, value: string | null): void {
     if (!fields.includes(field)) return
     tracker.amend((saved) => saved && { ...saved, fields: { ...saved.fields, [field]: value } })
   }
@@ -197,6 +209,7 @@ export function useSettingsForm({
     saving.value = true
     saved.stop()
     error.value = ''
+    switched.value = false
     formSave = saveForm()
     await formSave
     formSave = undefined
@@ -209,45 +222,70 @@ export function useSettingsForm({
       error.value = ''
       const sent = plainCopy(payload())
       if (!sent) return
-      const [answer] = await Promise.all([
-        fields.length ? api.updateSettings(withAccount(sent.fields)) : { ok: true },
+      const patch = changedByUser(sent.fields)
+      const [fieldSave, notifSave] = await Promise.allSettled([
+        Object.keys(patch).length > 0 && saveSettings(patch, ownAccount()),
         sent.notif && api.updateNotificationPrefs(sent.notif),
       ])
-      const refusal = extractSaveError(answer)
-      if (refusal) {
-        refuse(refusal)
-        await followAccount()
-        return
-      }
-      tracker.commit(sent)
-      for (const field of ['llm_model', 'apply_model'] as const) {
-        if (fields.includes(field)) storedModels[field] = sent.fields[field] ?? null
-      }
-      settingsQuery.invalidate()
-      if (!dirty.value) saved.start()
-    } catch (failure) {
-      refuse(failureText(failure, t('Ошибка сохранения')))
+      commit(sent, fieldSave, notifSave)
+      const failed = [fieldSave, notifSave].find((save) => save.status === 'rejected')
+      if (failed?.reason instanceof HhAccountChanged) await followAccount()
+      else if (failed) refuse(failureText(failed.reason, t('Ошибка сохранения')))
+      else if (!dirty.value) saved.start()
     } finally {
       saving.value = false
     }
   }
 
-  /** Names the HH account whose resume was chosen: if another one is active by now, the server refuses the resume. */
-  function withAccount(patch: SettingsPatch): SettingsPatch {
-    const account = settings.value?.hh_session_id
-    return account && 'selected_resume_url' in patch ? { ...patch, expected_hh_session_id: account } : patch
+  function changedByUser(sent: SettingsPatch): SettingsPatch {
+    const before = tracker.saved()?.fields
+    const isSent = (name: string, value: unknown) =>
+      !CHOSEN_BY_PICKERS.has(name) || value !== (before?.[name as keyof SettingsPatch] ?? null)
+    return Object.fromEntries(Object.entries(sent).filter(([name, value]) => isSent(name, value)))
   }
 
-  /** Shows the resumes of the HH account that is active now. The user may have switched elsewhere. */
+  /** What the server holds now is no longer unsaved, even if another part of the form is. */
+  function commit(
+    sent: SettingsPayload,
+    fieldSave: PromiseSettledResult<unknown>,
+    notifSave: PromiseSettledResult<unknown>,
+  ): void {
+    const isHeld = (name: string) =>
+      fieldSave.status === 'fulfilled' ||
+      (fieldSave.reason instanceof SettingsNotSaved &&
+        !fieldSave.reason.unsaved.has(name as keyof SettingsPatch))
+    const held = Object.fromEntries(Object.entries(sent.fields).filter(([name]) => isHeld(name)))
+    tracker.amend((before) => ({
+      fields: { ...before?.fields, ...held },
+      ...(sent.notif && { notif: notifSave.status === 'fulfilled' ? sent.notif : before?.notif }),
+    }))
+    for (const field of ['llm_model', 'apply_model'] as const) {
+      if (field in held) storedModels[field] = sent.fields[field] ?? null
+    }
+    settingsQuery.invalidate()
+  }
+
+  /** The account to which the form's resume belongs. Everything else in the form belongs to the user. */
+  const ownAccount = () =>
+    fields.includes('selected_resume_url') ? (settings.value?.hh_session_id ?? undefined) : undefined
+
+  /** Another HH account is active: the form shows its resume. What the user has typed stays. */
   async function followAccount(): Promise<void> {
-    if (!fields.includes('selected_resume_url')) return
-    const now = await settingsQuery.refresh().catch(() => null)
+    if (!fields.includes('selected_resume_url') || !settings.value) return
+    const now = await settingsQuery.ensure().catch(() => null)
     const current = settings.value
     if (!now || !current || now.hh_session_id === current.hh_session_id) return
-    notifyServerStateEvent('hh-session-switched')
-    current.hh_session_id = now.hh_session_id
-    current.selected_resume_url = now.selected_resume_url
+    const { hh_session_id, selected_resume_url = null, cover_letter_prompt } = now
+    setBaseline('selected_resume_url', selected_resume_url ?? '')
+    Object.assign(current, { hh_session_id, selected_resume_url, cover_letter_prompt })
+    if (dirty.value) switched.value = true
+    else useToast().info(switchedText())
   }
+  onScopeDispose(
+    onServerStateEvent((event) => {
+      if (event === 'hh-session-switched') void followAccount()
+    }),
+  )
 
   function refuse(text: string): void {
     error.value = text
@@ -270,6 +308,8 @@ export function useSettingsForm({
     loading: computed(() => stored.loading),
     loadError: computed(() => stored.error),
     error,
+    /** Says that another HH account has become active, until the next save. */
+    accountNote: computed(() => (switched.value ? switchedText() : '')),
     saving: readonly(saving),
     saved: saved.on,
     saveShake: saveShake.on,
@@ -282,5 +322,7 @@ export function useSettingsForm({
     resolveLeave,
     markTouched,
     persistResolvedModel,
+    /** For a resume that the picker has chosen by itself. Call it before the form shows the resume. */
+    acceptResume: (url: string | null) => setBaseline('selected_resume_url', url ?? ''),
   })
 }

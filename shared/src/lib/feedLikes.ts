@@ -1,7 +1,5 @@
 import { computed, type ComputedRef, shallowReactive, shallowRef } from 'vue'
 import { api, type FeedLike, type VacancyId } from '@shared/api'
-import { t } from '@shared/i18n'
-import { accepted } from './accepted'
 import { onServerStateEvent } from './serverStateBus'
 import { sharedCall } from './sharedCall'
 
@@ -47,7 +45,7 @@ const likedIds = computed(() => new Set(items.value.map((like) => like.parser_va
 const request = sharedCall(async () => {
   const own = generation
   sinceRequest = []
-  const list = (await api.getFeedLikedVacancies()).items ?? []
+  const list = await api.getFeedLikedVacancies()
   if (own === generation) {
     confirmed.value = sinceRequest.reduce<readonly FeedLike[]>(withChange, list)
     fetchedAt = Date.now()
@@ -55,11 +53,11 @@ const request = sharedCall(async () => {
   return list
 })
 
-async function send(change: Change, call: () => Promise<object>, refusedText: string): Promise<void> {
+async function send(change: Change, call: () => Promise<unknown>): Promise<void> {
   const own = generation
   sent.set(change.id, change)
   try {
-    await accepted(call(), refusedText)
+    await call()
     if (own !== generation) return
     sinceRequest.push(change)
     confirmed.value = withChange(confirmed.value, change)
@@ -101,14 +99,9 @@ export const feedLikes = {
       source_url,
       added_at: new Date().toISOString(),
     }
-    return send(
-      { id, like },
-      () => api.likeFeedVacancy(id, { title, employer, salary, source_url }),
-      t('Не удалось добавить в понравившиеся'),
-    )
+    return send({ id, like }, () => api.likeFeedVacancy(id, { title, employer, salary, source_url }))
   },
-  unlike: (id: VacancyId): Promise<void> =>
-    send({ id, like: null }, () => api.unlikeFeedVacancy(id), t('Не удалось убрать из понравившихся')),
+  unlike: (id: VacancyId): Promise<void> => send({ id, like: null }, () => api.unlikeFeedVacancy(id)),
 
   /** Forgets everything, also requests under way. */
   reset(): void {

@@ -39,31 +39,35 @@ it('one request serves everybody for a while', async () => {
 })
 
 it('a change during a read makes its answer stale, not lost', async () => {
-  const release = held({ version: 'old' })
+  const release = held({ filters: {}, version: 'old' })
   const read = settingsQuery.ensure()
   notifyServerStateEvent('settings-mutated')
   release()
   await read
-  expect(settingsQuery.data.value).toEqual({ version: 'old' })
-  answer = () => ({ version: 'new' })
-  expect(await settingsQuery.ensure()).toEqual({ version: 'new' })
+  expect(settingsQuery.data.value).toEqual({ filters: {}, version: 'old' })
+  answer = () => ({ filters: {}, version: 'new' })
+  expect(await settingsQuery.ensure()).toEqual({ filters: {}, version: 'new' })
 })
 
 it.each(['session-reset', 'hh-session-switched'] as const)(
   'after "%s" no late answer brings back what belonged to the scope before',
   async (event) => {
     await Promise.all([modelsQuery.ensure(), resumesQuery.ensure()])
-    const release = held({ interface_language: 'en' })
+    const release = held({ filters: {}, interface_language: 'en' })
     const read = settingsQuery.ensure()
     notifyServerStateEvent(event)
     expect([modelsQuery.data.value, resumesQuery.data.value]).toEqual([null, null])
-    answer = () => ({ owner: 'new' })
+    const theirs = { filters: {}, owner: 'new' }
+    answer = () => theirs
     const next = settingsQuery.ensure()
     release()
-    expect(await read).toEqual({ interface_language: 'en' })
+    // After a switch the user is the same, and the late reader gets the settings of the new account.
+    expect(await read).toEqual(
+      event === 'hh-session-switched' ? theirs : { filters: {}, interface_language: 'en' },
+    )
     await next
     await vi.advanceTimersByTimeAsync(0)
-    expect(settingsQuery.data.value).toEqual({ owner: 'new' })
+    expect(settingsQuery.data.value).toEqual(theirs)
     expect(interfaceLanguage.value).toBe('ru')
   },
 )

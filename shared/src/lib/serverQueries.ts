@@ -4,6 +4,7 @@ import {
   interfaceLanguageRevision,
   invalidateInterfaceLanguageRead,
 } from '@shared/i18n'
+import { readNamingAccount } from './activeHhAccount'
 import { createServerQuery, resetServerQueries } from './serverQuery'
 import { onServerStateEvent } from './serverStateBus'
 
@@ -20,7 +21,7 @@ export const modelsQuery = createServerQuery('models', api.getModels, MODELS_STA
 /** Also switches to the interface language that is saved in the settings. */
 async function readSettings(): Promise<UserSettings> {
   const revision = interfaceLanguageRevision()
-  const settings = await api.getSettings()
+  const settings = await readNamingAccount(api.getSettings, ({ hh_session_id: id }) => id)
   hydrateInterfaceLanguage(settings.interface_language, revision).catch(() => {})
   return settings
 }

@@ -7,7 +7,7 @@ export interface ServerQuery<T> {
   readonly data: Readonly<ShallowRef<T | null>>
   /** Returns the cached answer while it is fresh, else requests a new one. */
   ensure(): Promise<T>
-  /** Requests a new answer, or waits for a request that is already under way. */
+  /** Requests a new answer, or waits for a request that is under way and not out of date. */
   refresh(): Promise<T>
   /** Marks the answer as out of date; `data` keeps it. */
   invalidate(): void
@@ -29,7 +29,9 @@ export function createServerQuery<T>(
   let generation = 0
 
   function refresh(): Promise<T> {
-    if (inFlight) return inFlight
+    if (inFlight && !invalidatedInFlight) return inFlight
+    // A request from before a change must not bring the old state back.
+    if (inFlight) generation++
     const flight = load(generation).finally(() => {
       if (inFlight === flight) inFlight = undefined
     })

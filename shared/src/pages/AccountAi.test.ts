@@ -72,12 +72,8 @@ it.each([
     body
       ? {
           ...body,
-          llm_model: null,
-          apply_model: null,
           ignore_ai_cover_letter_filter: null,
           cover_letter_language: 'ru',
-          selected_resume_url: '',
-          expected_hh_session_id: 7,
         }
       : undefined,
   )
@@ -109,17 +105,24 @@ it('the refusal of an empty letter is gone once there is one', async () => {
   expect(page.find('[role=alert]').exists()).toBe(false)
 })
 
-it('a resume goes to no other HH account; after the refusal the page shows the resumes of the active one', async () => {
-  const { press } = await openPage(AI)
-  await press('2')
-  answers['PUT /settings'] = { ok: false, error: 'Активный аккаунт HH сменился' }
+it('a resume goes to no other HH account: the page shows those of the active one, and keeps the rest', async () => {
+  const { page, press } = await openPage(AI)
+  await press('2', 'Без писем')
   answers['GET /settings'] = { filters: {}, hh_session_id: 8 }
-  answers['GET /resumes'] = { ok: true, items: [1, 3].map(resume) }
+  // The only one: the picker chooses it by itself.
+  answers['GET /resumes'] = { ok: true, items: [resume(3)] }
   await press('Сохранить')
+  expect(sent('/settings')).toBeUndefined()
+  expect(page.get('[role=alert]').text()).toContain('другой аккаунт HH')
+  await press('Сохранить')
+  expect(sent('/settings')).toMatchObject({ use_cover_letter: false })
+  expect(sent('/settings')).not.toHaveProperty('selected_resume_url')
+})
+
+it('a chosen resume is saved for the account whose resumes are shown', async () => {
+  const { press } = await openPage(AI)
+  await press('2', 'Сохранить')
   expect(sent('/settings')).toMatchObject({ selected_resume_url: resume(2).url, expected_hh_session_id: 7 })
-  answers['PUT /settings'] = { ok: true }
-  await press('3', 'Сохранить')
-  expect(sent('/settings')).toMatchObject({ selected_resume_url: resume(3).url, expected_hh_session_id: 8 })
 })
 
 it('the AI writes the own letter, which cannot be edited meanwhile; a failure keeps the text and has words', async () => {

@@ -28,7 +28,7 @@ const accounts = (valid: number, expired: number) => ({
 })
 
 it.each([
-  [{}, 'Не привязан'],
+  [accounts(0, 0), 'Не привязан'],
   [accounts(1, 0), '1 аккаунт'],
   [accounts(2, 1), '3 аккаунта · 1 требует входа'],
   [accounts(0, 11), '11 аккаунтов · 11 требуют входа'],
@@ -48,7 +48,7 @@ it.each([
   [{ ...AI, fixed_cover_letter: '' }, 'Своё письмо', { ...BOOST, enabled: false }, 'Автоподъём выключен'],
   [{ ...AI, use_cover_letter: false }, 'Без писем', { ...BOOST, has_session: false }, 'Нужен аккаунт HH'],
 ])('says who writes letters and when the resume is moved up (%#)', async (settings, letters, boost, line) => {
-  const { card } = await openPage({ '/settings': settings, '/resume-boost': boost })
+  const { card } = await openPage({ '/settings': { filters: {}, ...settings }, '/resume-boost': boost })
   expect([card('/account/ai'), card('/account/automation')]).toEqual([
     `AI и письма${letters}`,
     `Автоматизация${line}`,

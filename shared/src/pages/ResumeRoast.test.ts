@@ -348,13 +348,15 @@ it('reads a prompt that it could not read before it saves one, and keeps what wa
   special['/settings'] = () => json({}, 500)
   const { page, press, bodies } = await openPage()
   await press('Свой промпт')
-  special['/settings'] = ({ method }) => (method === 'GET' ? { roast_prompt: 'Будь строже' } : { ok: true })
+  special['/settings'] = ({ method }) =>
+    method === 'GET' ? { filters: {}, roast_prompt: 'Будь строже' } : { ok: true }
   await press('Сохранить промпт')
   const prompt = page.get<HTMLTextAreaElement>('textarea[aria-label="Свой промпт"]')
   expect([prompt.element.value, bodies('/settings').filter(Boolean)]).toEqual(['Будь строже', []])
 
   await prompt.setValue('Будь добрее')
-  special['/settings'] = ({ method }) => (method === 'GET' ? { roast_prompt: 'Чужой' } : { ok: false })
+  special['/settings'] = ({ method }) =>
+    method === 'GET' ? { filters: {}, roast_prompt: 'Чужой' } : { ok: false }
   await press('Прожарить резюме')
   expect(page.text()).toContain('Не удалось сохранить свой промпт')
   expect(bodies('/roast')).toEqual([])

@@ -90,7 +90,7 @@ describe('with a code', () => {
 
   it('leads home in the user’s language after five seconds, whatever the sidecar does', async () => {
     installEnglishInterface()
-    sidecar.on['GET /api/settings'] = () => ({ interface_language: 'en' })
+    sidecar.on['GET /api/settings'] = () => ({ filters: {}, interface_language: 'en' })
     sidecar.on['GET /health'] = () => HUNG
     const { page, press, path } = await openPage()
     await press()

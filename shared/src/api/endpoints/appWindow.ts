@@ -1,5 +1,5 @@
 import { CLIENT_PLATFORM, clientBuild } from '@shared/api/config'
-import { type Envelope, get, send } from './call'
+import { get, send } from './call'
 
 interface DesktopMinVersion {
   min_version?: string | null
@@ -39,8 +39,8 @@ const REPORT = { keepalive: true, timeoutMs: 5000 }
 export const windowEndpoints = {
   getDesktopMinVersion: () => get<DesktopMinVersion>('/desktop/min-version', { timeoutMs: 10_000 }),
   getOnboardingState: () => get<OnboardingState>('/onboarding/state'),
-  completeDesktopOnboarding: () => send<Envelope>('POST', '/onboarding/desktop/complete'),
-  submitFeedback: (payload: FeedbackPayload) => send<Envelope>('POST', '/feedback', payload),
+  completeDesktopOnboarding: () => send('POST', '/onboarding/desktop/complete'),
+  submitFeedback: (payload: FeedbackPayload) => send('POST', '/feedback', payload),
 
   /** Never rejects. */
   trackEvent: async (event: string, metadata?: string | Record<string, unknown>): Promise<void> => {

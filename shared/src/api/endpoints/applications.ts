@@ -1,6 +1,6 @@
 import { AI_FAILURE_IS_FINAL, retainedOperation } from '@shared/api/retainedOperations'
 import { timeoutFor } from '@shared/api/timeouts'
-import { type Envelope, get, idempotencyKey, path, query, send } from './call'
+import { type Envelope, exchange, get, idempotencyKey, path, query, send } from './call'
 
 export type FunnelOutcome = 'viewed' | 'invited' | 'interview' | 'offer' | 'declined'
 /** "sent" means an application without an outcome. */
@@ -128,7 +128,7 @@ export const applicationEndpoints = {
   },
   getPendingManualApplications: (limit = 50) =>
     get<{ items?: ApplicationRecord[] }>(`/applications/manual-actions${query({ limit })}`),
-  retryErrors: () => send<Envelope & { count?: number }>('POST', '/applications/retry-errors'),
+  retryErrors: () => exchange<Envelope & { count?: number }>('POST', '/applications/retry-errors'),
 
   getFunnel: (signal?: AbortSignal) => get<FunnelSnapshot>('/funnel', { signal }),
   getFunnelStage: (stage: FunnelStage, filters: QueryFilters = {}) =>
@@ -141,7 +141,7 @@ export const applicationEndpoints = {
 
   interviewPrep: (payload: { application_id: number }, operationId?: string | null) => {
     const call = (id: string) =>
-      send<Envelope & { questions?: InterviewQuestion[]; vacancy_title?: string | null }>(
+      exchange<Envelope & { questions?: InterviewQuestion[]; vacancy_title?: string | null }>(
         'POST',
         '/interview/prep',
         payload,
@@ -154,7 +154,7 @@ export const applicationEndpoints = {
     operationId?: string | null,
   ) => {
     const call = (id: string) =>
-      send<Envelope & { feedback?: InterviewFeedback | null }>('POST', '/interview/feedback', payload, {
+      exchange<Envelope & { feedback?: InterviewFeedback | null }>('POST', '/interview/feedback', payload, {
         headers: idempotencyKey(id),
         timeoutMs: timeoutFor('/interview/feedback'),
       })

@@ -1,7 +1,15 @@
+import { ApiError } from '@shared/api/ApiError'
 import { request, type RequestOptions } from '@shared/api/request'
+import { activeHhAccount } from '@shared/lib/activeHhAccount'
+import { operationErrorText } from '@shared/lib/apiErrors'
+import { normalizeErrorCode } from '@shared/lib/errorDetail'
 import { notifyServerStateEvent, type ServerStateEvent } from '@shared/lib/serverStateBus'
+import { isRecord } from '@shared/utils/isRecord'
 
-/** Many refusals come with status 200: `ok` is false, with an error code and sometimes a text for the user. */
+/**
+ * Many refusals come with status 200: `ok` is false, with an error code and sometimes a text for the user. `get` and
+ * `send` reject then. `exchange` returns this answer, for callers that do something of their own about a refusal.
+ */
 export interface Envelope {
   ok?: boolean
   error?: string | null
@@ -28,19 +36,55 @@ export function query(values: Record<string, QueryValue>): string {
   return pairs.length ? `?${pairs.join('&')}` : ''
 }
 
-export function get<T>(url: string, options?: RequestOptions): Promise<T> {
-  return request<T>(url, options)
-}
+type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 
-/** Sends a request with a JSON body. Fields that are undefined are left out. */
-export function send<T>(
-  method: 'POST' | 'PUT' | 'PATCH' | 'DELETE',
+/** Sends a request, with a JSON body if it has one. Fields that are undefined are left out. */
+export function exchange<T extends Envelope>(
+  method: Method,
   url: string,
   body?: object,
   options: RequestOptions = {},
 ): Promise<T> {
   return request<T>(url, { ...options, method, ...(body && { body: JSON.stringify(body) }) })
 }
+
+/** Reads something. Rejects when the server refuses. */
+export function get<T>(url: string, options?: RequestOptions): Promise<T> {
+  return accepted(request<T>(url, options))
+}
+
+/** Reads a list, which may come as null when it is empty. Rejects when the answer has none. */
+export async function getItems<T>(url: string, options?: RequestOptions): Promise<T[]> {
+  const answer = await get<{ items?: T[] | null } | null>(url, options)
+  if (answer?.items === undefined) throw new ApiError('', { status: 200, body: answer })
+  return answer.items ?? []
+}
+
+/** Changes something. Rejects when the server refuses. */
+export function send<T = unknown>(
+  method: Method,
+  url: string,
+  body?: object,
+  options?: RequestOptions,
+): Promise<T> {
+  return accepted(exchange<T & Envelope>(method, url, body, options))
+}
+
+/** Rejects with an `ApiError` when the answer is a refusal. */
+export async function accepted<T>(call: Promise<T>): Promise<T> {
+  const answer = await call
+  if (!isRecord(answer) || answer.ok !== false) return answer
+  const { error, message }: Envelope = answer
+  const code = normalizeErrorCode(error)
+  const text = message || operationErrorText(code) || (code ? '' : error)
+  throw new ApiError(text || '', { status: 200, code, body: answer })
+}
+
+/**
+ * Describes work that the server does for the active HH account, without its request naming the account. After a switch
+ * the same request is other work, and after a switch back it is the former work again.
+ */
+export const forActiveAccount = (work: object) => ({ work, account: activeHhAccount.value ?? null })
 
 export function idempotencyKey(operationId: string): Record<string, string> {
   return { 'Idempotency-Key': operationId }

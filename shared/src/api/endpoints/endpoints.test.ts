@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { announceHhSwitch } from '@shared/lib/activeHhAccount'
 import { onServerStateEvent, type ServerStateEvent } from '@shared/lib/serverStateBus'
 import { fakeService, HUNG, json, type RecordedCall } from '../../../../test/ui/fakeService'
 import { api, ApiError, createApi, setApiBase, setUnauthorizedHandler } from '..'
@@ -94,7 +95,7 @@ it.each<[string, () => Promise<unknown>, unknown?]>([
   ['GET /market?query=vue&days=90', () => api.getMarketStats('vue', [], 90)],
   ['GET /market?query=vue&sources=hh%2Cavito', () => api.getMarketStats('vue', ['hh', 'avito'])],
 ])('%s', async (expected, call, body) => {
-  const calls = fakeService()
+  const calls = fakeService(() => ({ items: [] }))
   await call()
   expect(calls.map(({ method, path }) => `${method} ${path.replace('/api', '')}`)).toEqual([expected])
   expect(calls[0]?.body).toEqual(body)
@@ -118,7 +119,6 @@ it.each<[string, () => Promise<unknown>, object, ServerStateEvent[]]>([
   ['a renamed account', () => api.updateHhSessionLabel(1, 'Мой'), {}, []],
   ['refused settings', () => api.updateSettings({}), { ok: false }, ['settings-mutated']],
   ['an own provider', () => api.deleteUserLLMProviderSettings(), { ok: true }, ['llm-provider-mutated']],
-  ['a provider that stayed', () => api.deleteUserLLMProviderSettings(), { ok: false }, []],
   ['another resume', () => api.refreshResumeFromHH({ resume_url: null }), {}, ['settings-mutated']],
   ['the same resume', () => api.refreshResumeFromHH({ expected_hh_session_id: 1 }), {}, []],
 ])('tells the window about %s, but never about a failed call', async (_title, call, answer, expected) => {
@@ -154,6 +154,20 @@ it('repeats a costly call under its old key until the outcome is known', async (
     .map(({ headers }) => headers.get('Idempotency-Key'))
   expect(second).toBe(first)
   expect(third).not.toBe(first)
+})
+
+it('a start that may have been carried out is repeated for its own HH account alone', async () => {
+  const keys: (string | null)[] = []
+  fakeService(({ path, headers }) => {
+    if (path === '/api/apply') keys.push(headers.get('Idempotency-Key'))
+    return json({}, 502)
+  })
+  for (const account of [1, 2, 1]) {
+    announceHhSwitch(account)
+    await api.startApply({ query: 'vue', target_vacancies: 10 }).catch(() => {})
+  }
+  expect(keys[1]).not.toBe(keys[0])
+  expect(keys[2]).toBe(keys[0])
 })
 
 it('equal answers to different questions are different work, and a failed generation is final', async () => {

@@ -1,5 +1,6 @@
 import { timeoutFor } from '@shared/api/timeouts'
-import { announced, type CallContext, type Envelope, get, path, send } from './call'
+import { announceHhSwitch } from '@shared/lib/activeHhAccount'
+import { type CallContext, type Envelope, exchange, get, getItems, path, send } from './call'
 
 /** The pause after an HH account has reached the job board's own limit. */
 export interface HhApplyLimit {
@@ -59,62 +60,72 @@ interface HhLoginIdentifierAnswer extends HhLoginAnswer {
 export type HhSocialProvider = 'vk' | 'mail' | 'ok'
 
 export const hhAccountEndpoints = {
-  getHhSessions: () => get<{ items?: HhSession[] }>('/hh/sessions'),
-  activateHhSession: (id: number) =>
-    announced('hh-session-switched', send<Envelope>('PUT', path`/hh/sessions/${id}/activate`)),
-  updateHhSessionLabel: (id: number, label: string) =>
-    send<Envelope>('PUT', path`/hh/sessions/${id}/label`, { label }),
-  deleteHhSession: (id: number) =>
-    announced('hh-session-switched', send<Envelope>('DELETE', path`/hh/sessions/${id}`)),
+  getHhSessions: () => getItems<HhSession>('/hh/sessions'),
+  activateHhSession: async (id: number) => {
+    await send('PUT', path`/hh/sessions/${id}/activate`)
+    announceHhSwitch(id)
+  },
+  updateHhSessionLabel: (id: number, label: string) => send('PUT', path`/hh/sessions/${id}/label`, { label }),
+  /** If it was the active account, the server may activate another one. */
+  deleteHhSession: async (id: number) => {
+    await send('DELETE', path`/hh/sessions/${id}`)
+    announceHhSwitch()
+  },
 
   /** Starts signing in. To renew an account that is already connected, pass its email and id. */
   hhLoginStart: (reauthEmail?: string | null, reauthSessionId?: number | null) =>
-    send<HhLoginAnswer>('POST', '/hh/login/start', {
+    exchange<HhLoginAnswer>('POST', '/hh/login/start', {
       reauth_email: reauthEmail || undefined,
       reauth_session_id: reauthSessionId,
     }),
   hhLoginIdentifier: (login: string) =>
-    send<HhLoginIdentifierAnswer>(
+    exchange<HhLoginIdentifierAnswer>(
       'POST',
       '/hh/login/identifier',
       { login },
       { timeoutMs: timeoutFor('/hh/login/identifier') },
     ),
   hhLoginPasswordIdentifier: (login: string) =>
-    send<HhLoginAnswer>('POST', '/hh/login/password/identifier', { login }),
+    exchange<HhLoginAnswer>('POST', '/hh/login/password/identifier', { login }),
   hhLoginPassword: (password: string) =>
-    send<HhLoginStepAnswer>(
+    exchange<HhLoginStepAnswer>(
       'POST',
       '/hh/login/password',
       { password },
       { timeoutMs: timeoutFor('/hh/login/password') },
     ),
   hhLoginOtp: (code: string) =>
-    send<HhLoginStepAnswer>('POST', '/hh/login/otp', { code }, { timeoutMs: timeoutFor('/hh/login/otp') }),
-  hhLoginCancel: () => send<Envelope>('POST', '/hh/login/cancel'),
+    exchange<HhLoginStepAnswer>(
+      'POST',
+      '/hh/login/otp',
+      { code },
+      { timeoutMs: timeoutFor('/hh/login/otp') },
+    ),
+  hhLoginCancel: () => send('POST', '/hh/login/cancel'),
 
   hhLoginSocialStart: (provider: HhSocialProvider) =>
-    send<HhLoginAnswer & { qr_image?: string | null }>('POST', '/hh/login/social/start', { provider }),
-  hhLoginSocialLogin: (login: string) => send<HhLoginStepAnswer>('POST', '/hh/login/social/login', { login }),
+    exchange<HhLoginAnswer & { qr_image?: string | null }>('POST', '/hh/login/social/start', { provider }),
+  hhLoginSocialLogin: (login: string) =>
+    exchange<HhLoginStepAnswer>('POST', '/hh/login/social/login', { login }),
   hhLoginSocialPassword: (password: string) =>
-    send<HhLoginStepAnswer>(
+    exchange<HhLoginStepAnswer>(
       'POST',
       '/hh/login/social/password',
       { password },
       { timeoutMs: timeoutFor('/hh/login/social/password') },
     ),
   hhLoginSocialCode: (code: string) =>
-    send<HhLoginStepAnswer>(
+    exchange<HhLoginStepAnswer>(
       'POST',
       '/hh/login/social/code',
       { code },
       { timeoutMs: timeoutFor('/hh/login/social/code') },
     ),
   /** Asks the provider to send its code by SMS instead. */
-  hhLoginSocialVkSms: () => send<HhLoginAnswer>('POST', '/hh/login/social/vk-sms'),
+  hhLoginSocialVkSms: () => exchange<HhLoginAnswer>('POST', '/hh/login/social/vk-sms'),
   hhLoginSocialQrCheck: (context?: CallContext) =>
-    send<HhLoginStepAnswer & { done?: boolean }>('POST', '/hh/login/social/qr-check', undefined, context),
+    exchange<HhLoginStepAnswer & { done?: boolean }>('POST', '/hh/login/social/qr-check', undefined, context),
   hhLoginCaptchaScreenshot: (context?: CallContext) =>
     get<{ has_captcha?: boolean; image_base64?: string | null }>('/hh/login/captcha', context),
-  hhLoginCaptchaSubmit: (answer: string) => send<Envelope>('POST', '/hh/login/captcha', { answer }),
+  hhLoginCaptchaSubmit: (answer: string) => send('POST', '/hh/login/captcha', { answer }),
 }

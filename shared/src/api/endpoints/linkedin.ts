@@ -1,7 +1,7 @@
 import type { RequestOptions } from '@shared/api/request'
 import { retainedOperation } from '@shared/api/retainedOperations'
 import { timeoutFor } from '@shared/api/timeouts'
-import { type Envelope, idempotencyKey, send } from './call'
+import { type Envelope, exchange, idempotencyKey } from './call'
 
 /** The findings of a profile review. Any of them may be missing. */
 export interface LinkedInAuditResult {
@@ -118,7 +118,7 @@ export const linkedinEndpoints = {
   linkedinAudit: (profileText: string, model?: string | null, operationId?: string | null) => {
     const body = { profile_text: profileText, model: model || null }
     return retainedOperation('linkedin-audit', body, operationId, (id) =>
-      send<Envelope & { audit?: LinkedInAuditResult | null }>('POST', '/linkedin-audit', body, {
+      exchange<Envelope & { audit?: LinkedInAuditResult | null }>('POST', '/linkedin-audit', body, {
         headers: idempotencyKey(id),
         timeoutMs: timeoutFor('/linkedin-audit'),
       }),
@@ -130,14 +130,14 @@ export const linkedinEndpoints = {
     focusKeywords?: string[] | null,
     model?: string | null,
   ) =>
-    send<Envelope & { variants?: string[] }>(
+    exchange<Envelope & { variants?: string[] }>(
       'POST',
       '/linkedin-content',
       { section, profile_text: profileText, focus_keywords: focusKeywords ?? [], model: model || null },
       { timeoutMs: timeoutFor('/linkedin-content') },
     ),
   linkedinWriting: (body: WritingGenerateRequest, context: RequestOptions = {}) =>
-    send<WritingGenerateResponse>('POST', '/linkedin-writing/generate', body, {
+    exchange<WritingGenerateResponse>('POST', '/linkedin-writing/generate', body, {
       ...context,
       timeoutMs: timeoutFor('/linkedin-writing/generate'),
     }),
@@ -155,7 +155,7 @@ export const linkedinEndpoints = {
 
 function extractProfile(scope: string, body: object, operationId?: string | null) {
   return retainedOperation(scope, body, operationId, (id) =>
-    send<LinkedInImportAnswer>('POST', '/linkedin-import/extract', body, {
+    exchange<LinkedInImportAnswer>('POST', '/linkedin-import/extract', body, {
       headers: idempotencyKey(id),
       timeoutMs: timeoutFor('/linkedin-import/extract'),
     }),

@@ -1,5 +1,5 @@
 import { timeoutFor } from '@shared/api/timeouts'
-import { announced, type Envelope, get, send } from './call'
+import { announced, get, send } from './call'
 
 export interface ModelEntry {
   id: string
@@ -60,13 +60,9 @@ export const modelEndpoints = {
   updateUserLLMProviderSettings: (data: UserLLMProviderPayload) =>
     announced('llm-provider-mutated', send<UserLLMProviderState>('PUT', '/settings/llm-provider', data)),
   testUserLLMProviderSettings: (data: UserLLMProviderPayload) =>
-    send<Envelope>('POST', '/settings/llm-provider/test', data, {
+    send('POST', '/settings/llm-provider/test', data, {
       timeoutMs: timeoutFor('/settings/llm-provider/test'),
     }),
   deleteUserLLMProviderSettings: () =>
-    announced(
-      'llm-provider-mutated',
-      send<Envelope>('DELETE', '/settings/llm-provider'),
-      (answer) => answer.ok === true,
-    ),
+    announced('llm-provider-mutated', send('DELETE', '/settings/llm-provider')),
 }

@@ -1,5 +1,5 @@
 import { retainedOperation } from '@shared/api/retainedOperations'
-import { type Envelope, get, idempotencyKey, path, send } from './call'
+import { type Envelope, exchange, get, getItems, idempotencyKey, path, send } from './call'
 import type { SearchFilters } from './searchFilters'
 
 export type RadarMode = 'notify' | 'apply'
@@ -100,20 +100,22 @@ export interface SavedQuery {
 
 export const radarEndpoints = {
   getRadars: () => get<RadarList>('/radars'),
-  addRadar: (data: RadarPayload) => send<Envelope & { id?: number }>('POST', '/radars', data),
+  addRadar: (data: RadarPayload) => exchange<Envelope & { id?: number }>('POST', '/radars', data),
   updateRadar: (id: number, data: RadarPayload | { is_active: boolean }) =>
-    send<Envelope>('PUT', path`/radars/${id}`, data),
+    exchange<Envelope>('PUT', path`/radars/${id}`, data),
   /** Starts an extra run now. The scheduled run of the day still takes place. */
   runRadarNow: (id: number, body?: { target_vacancies: number } | null, operationId?: string | null) =>
     retainedOperation('radar-run', { id, body: body ?? null }, operationId, (key) =>
-      send<Envelope>('POST', path`/radars/${id}/run`, body ?? undefined, { headers: idempotencyKey(key) }),
+      exchange<Envelope>('POST', path`/radars/${id}/run`, body ?? undefined, {
+        headers: idempotencyKey(key),
+      }),
     ),
-  deleteRadar: (id: number) => send<Envelope>('DELETE', path`/radars/${id}`),
-  moveRadarToActive: (id: number) => send<RadarMoveAnswer>('POST', path`/radars/${id}/move-to-active`),
-  getRadarItems: (id: number) => get<{ items?: RadarItem[] }>(path`/radars/${id}/items`),
+  deleteRadar: (id: number) => send('DELETE', path`/radars/${id}`),
+  moveRadarToActive: (id: number) => exchange<RadarMoveAnswer>('POST', path`/radars/${id}/move-to-active`),
+  getRadarItems: (id: number) => getItems<RadarItem>(path`/radars/${id}/items`),
 
-  getSavedQueries: () => get<{ items?: SavedQuery[] }>('/saved-queries'),
+  getSavedQueries: () => getItems<SavedQuery>('/saved-queries'),
   createSavedQuery: (data: Pick<SavedQuery, 'name' | 'search_query' | 'target_vacancies'>) =>
-    send<Envelope>('POST', '/saved-queries', data),
-  deleteSavedQuery: (id: number) => send<Envelope>('DELETE', path`/saved-queries/${id}`),
+    send('POST', '/saved-queries', data),
+  deleteSavedQuery: (id: number) => send('DELETE', path`/saved-queries/${id}`),
 }

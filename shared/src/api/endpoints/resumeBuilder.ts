@@ -1,6 +1,6 @@
 import { AI_FAILURE_IS_FINAL, retainedOperation } from '@shared/api/retainedOperations'
 import { timeoutFor } from '@shared/api/timeouts'
-import { type CallContext, type Envelope, get, idempotencyKey, path, send } from './call'
+import { type CallContext, type Envelope, exchange, idempotencyKey, path } from './call'
 
 export interface MonthYear {
   month: number
@@ -88,7 +88,7 @@ export const resumeBuilderEndpoints = {
     operationId?: string | null,
   ) => {
     const call = (id: string) =>
-      send<Envelope & { run_id?: number; model?: string | null; turn?: InterviewTurn }>(
+      exchange<Envelope & { run_id?: number; model?: string | null; turn?: InterviewTurn }>(
         'POST',
         '/resume-builder/runs',
         payload,
@@ -104,7 +104,7 @@ export const resumeBuilderEndpoints = {
     questionNumber?: number,
   ) => {
     const call = (id: string) =>
-      send<Envelope & { turn?: InterviewTurn; asked?: number; max?: number }>(
+      exchange<Envelope & { turn?: InterviewTurn; asked?: number; max?: number }>(
         'POST',
         path`/resume-builder/runs/${runId}/turn`,
         payload,
@@ -114,18 +114,22 @@ export const resumeBuilderEndpoints = {
     return retainedOperation('resume-builder-turn', work, operationId, call, AI_FAILURE_IS_FINAL)
   },
   resumeBuilderRun: (runId: number, context?: CallContext) =>
-    get<Envelope & { run?: ResumeBuilderRun | null }>(path`/resume-builder/runs/${runId}`, context),
+    exchange<Envelope & { run?: ResumeBuilderRun | null }>(
+      'GET',
+      path`/resume-builder/runs/${runId}`,
+      context,
+    ),
   resumeBuilderActive: (context?: CallContext) =>
-    get<Envelope & { run?: ResumeBuilderRun | null }>('/resume-builder/runs/active', context),
+    exchange<Envelope & { run?: ResumeBuilderRun | null }>('GET', '/resume-builder/runs/active', context),
   resumeBuilderUpdateDraft: (runId: number, draft: ResumeBuilderDraft) =>
-    send<Envelope & { draft?: ResumeBuilderDraft; errors?: ResumeBuilderDraftError[] }>(
+    exchange<Envelope & { draft?: ResumeBuilderDraft; errors?: ResumeBuilderDraftError[] }>(
       'PUT',
       path`/resume-builder/runs/${runId}/draft`,
       { draft },
     ),
   resumeBuilderSuggest: (runId: number, payload: ResumeBuilderSuggestion, operationId?: string | null) => {
     const call = (id: string) =>
-      send<Envelope & { text?: string | null }>(
+      exchange<Envelope & { text?: string | null }>(
         'POST',
         path`/resume-builder/runs/${runId}/suggest`,
         payload,
@@ -136,7 +140,7 @@ export const resumeBuilderEndpoints = {
   },
   /** Starts publishing; poll `resumeBuilderRun` for the outcome. */
   resumeBuilderPublish: (runId: number) =>
-    send<Envelope>('POST', path`/resume-builder/runs/${runId}/publish`),
+    exchange<Envelope>('POST', path`/resume-builder/runs/${runId}/publish`),
   resumeBuilderSelectResume: (runId: number) =>
-    send<Envelope>('POST', path`/resume-builder/runs/${runId}/select-resume`),
+    exchange<Envelope>('POST', path`/resume-builder/runs/${runId}/select-resume`),
 }

@@ -20,12 +20,12 @@ export const resumeCareEndpoints = {
   getResumeChecklist: ({ ownerId, signal }: OwnerContext = {}) =>
     get<{ checked?: string[] }>(`/resume-checklist${query({ owner_id: ownerId })}`, { signal }),
   updateResumeChecklist: (checked: string[], { ownerId, signal }: OwnerContext = {}) =>
-    send<Envelope>('PUT', '/resume-checklist', { checked, owner_id: ownerId ?? undefined }, { signal }),
+    send('PUT', '/resume-checklist', { checked, owner_id: ownerId ?? undefined }, { signal }),
 
   getResumeBoostStatus: () => get<ResumeBoostStatus>('/resume-boost'),
   /** Switches it on or off, and returns the new state. */
   toggleResumeBoost: () => send<{ enabled: boolean }>('PUT', '/resume-boost'),
-  setBoostHours: (hours: number[] | null) => send<Envelope>('PUT', '/resume-boost/hours', { hours }),
+  setBoostHours: (hours: number[] | null) => send('PUT', '/resume-boost/hours', { hours }),
   /** `message` is "already_boosted" if HH has moved the resume up recently. */
   boostResumeNow: (resumeUrl?: string | null) =>
     send<Envelope>(

@@ -1,7 +1,16 @@
 import { sseRequest } from '@shared/api/request'
 import { retainedOperation } from '@shared/api/retainedOperations'
 import { timeoutFor } from '@shared/api/timeouts'
-import { type CallContext, type Envelope, get, idempotencyKey, path, query, send } from './call'
+import {
+  type CallContext,
+  type Envelope,
+  exchange,
+  forActiveAccount,
+  get,
+  idempotencyKey,
+  path,
+  query,
+} from './call'
 
 /** One of the user's resumes on HH. */
 export interface JobBoardResume {
@@ -65,7 +74,7 @@ const listOrNull = <T>(list: T[] | null | undefined) => (list?.length ? list : n
 
 export const resumeReviewEndpoints = {
   getResumes: (hhSessionId?: number | null) =>
-    get<ResumeList>(`/resumes${query({ hh_session_id: hhSessionId })}`),
+    exchange<ResumeList>('GET', `/resumes${query({ hh_session_id: hhSessionId })}`),
 
   /** Returns an event stream with the review. */
   roastResume: (
@@ -91,7 +100,7 @@ export const resumeReviewEndpoints = {
         body: JSON.stringify(body),
         signal: signal ?? null,
       })
-    return retainedOperation('roast', body, operationId, call, { stream: true })
+    return retainedOperation('roast', forActiveAccount(body), operationId, call, { stream: true })
   },
   roastUploadPdf: (
     file: File,
@@ -127,7 +136,7 @@ export const resumeReviewEndpoints = {
     resumeUrl?: string | null,
     requiredSections?: ResumeSectionKey[] | null,
   ) =>
-    send<RewritePlan>(
+    exchange<RewritePlan>(
       'POST',
       '/rewrite/preview',
       {
@@ -139,14 +148,14 @@ export const resumeReviewEndpoints = {
       { timeoutMs: timeoutFor('/rewrite/preview') },
     ),
   rewritePreviewPrevious: (sectionKeys?: ResumeSectionKey[] | null, resumeUrl?: string | null) =>
-    send<Envelope & { previous?: ResumeSections | null }>(
+    exchange<Envelope & { previous?: ResumeSections | null }>(
       'POST',
       '/rewrite/preview/previous',
       { section_keys: listOrNull(sectionKeys), resume_url: resumeUrl || null },
       { timeoutMs: timeoutFor('/rewrite/preview/previous') },
     ),
   rewriteApply: (sections: ResumeSections, model?: string | null, resumeUrl?: string | null) =>
-    send<RewriteResult>(
+    exchange<RewriteResult>(
       'POST',
       '/rewrite/apply',
       { sections, model: model || null, resume_url: resumeUrl || null },
@@ -155,7 +164,7 @@ export const resumeReviewEndpoints = {
   resumeUndoStatus: () =>
     get<{ can_undo?: boolean; snapshot_id?: number | string | null }>('/resume/undo/status'),
   resumeUndo: (snapshotId?: number | string | null) =>
-    send<Envelope>(
+    exchange<Envelope>(
       'POST',
       '/resume/undo',
       { snapshot_id: snapshotId || undefined },
@@ -164,7 +173,7 @@ export const resumeReviewEndpoints = {
 
   resumeHistory: () => get<{ snapshots?: ResumeHistorySnapshot[] }>('/resume-history'),
   resumeHistoryRestore: (snapshotId: number | string) =>
-    send<Envelope>(
+    exchange<Envelope>(
       'POST',
       path`/resume-history/${snapshotId}/restore`,
       {},

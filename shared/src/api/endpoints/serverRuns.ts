@@ -1,7 +1,15 @@
 import { retainedOperation } from '@shared/api/retainedOperations'
 import type { PlatformKey } from '@shared/constants/platforms'
 import type { FunnelStage, HistorySlice } from './applications'
-import { type CallContext, type Envelope, get, idempotencyKey, send } from './call'
+import {
+  type CallContext,
+  type Envelope,
+  exchange,
+  forActiveAccount,
+  get,
+  idempotencyKey,
+  send,
+} from './call'
 import type { HhApplyBudget, HhApplyLimit } from './hhAccounts'
 
 export interface ApplyStartRequest {
@@ -122,15 +130,15 @@ export interface LimitsSummary {
 /** Runs on the server, with their status and numbers. */
 export const serverRunEndpoints = {
   startApply: (data: ApplyStartRequest, operationId?: string | null) =>
-    retainedOperation('apply', data, operationId, (id) =>
-      send<ApplyStartAnswer>('POST', '/apply', data, { headers: idempotencyKey(id) }),
+    retainedOperation('apply', forActiveAccount(data), operationId, (id) =>
+      exchange<ApplyStartAnswer>('POST', '/apply', data, { headers: idempotencyKey(id) }),
     ),
   getApplyStatus: (context?: CallContext) => get<ApplyStatus>('/apply/status', context),
-  cancelApply: () => send<Envelope>('POST', '/apply/cancel'),
+  cancelApply: () => send('POST', '/apply/cancel'),
   /** Each request also makes the server wait longer for the answer. */
   getApplyCaptcha: (context?: CallContext) => get<ApplyCaptcha>('/captcha', context),
   answerApplyCaptcha: (answer: string, frame_id?: string | null) =>
-    send<Envelope>('POST', '/captcha', { answer, frame_id }),
+    send('POST', '/captcha', { answer, frame_id }),
   getDashboard: () => get<DashboardSummary>('/dashboard'),
   getLimits: () => get<LimitsSummary>('/limits'),
 }

@@ -1,6 +1,19 @@
+import { ApiError } from '@shared/api/ApiError'
 import { retainedOperation } from '@shared/api/retainedOperations'
 import { timeoutFor } from '@shared/api/timeouts'
-import { announced, type Envelope, get, idempotencyKey, path, query, send } from './call'
+import {
+  accepted,
+  announced,
+  type Envelope,
+  exchange,
+  forActiveAccount,
+  get,
+  getItems,
+  idempotencyKey,
+  path,
+  query,
+  send,
+} from './call'
 import type { DescriptionSearchFilters } from './searchFilters'
 
 /** The account's search filters, with its cover letter, as a save sends them. A save writes "no threshold" as -1. */
@@ -91,31 +104,36 @@ export interface RobotReplyStatus {
 const LOCATION_TIMEOUT = { timeoutMs: 8000 }
 
 export const settingsEndpoints = {
-  getSettings: () => get<UserSettings>('/settings'),
+  /** Rejects when the answer has no filters: forms would show defaults, and save them over the user's own. */
+  getSettings: async () => {
+    const settings = await get<UserSettings | null>('/settings')
+    if (!settings?.filters) throw new ApiError('', { status: 200, body: settings })
+    return settings
+  },
   /** Notifies the window even after a refusal, because the server may have saved some of the keys. */
   updateSettings: (data: SettingsPatch) =>
-    announced('settings-mutated', send<SettingsSaveResult>('PUT', '/settings', data)),
+    announced('settings-mutated', exchange<SettingsSaveResult>('PUT', '/settings', data)),
 
   /** Returns the job board's own answer: read it with `parseSuggestResponse`. */
   suggestAreas: (text: string) => get<unknown>(`/locations/suggest${query({ text })}`, LOCATION_TIMEOUT),
   getArea: (id: string) => get<{ name?: string }>(path`/locations/${id}`, LOCATION_TIMEOUT),
 
   getNotificationPrefs: () => get<NotificationPrefs | null>('/notifications'),
-  updateNotificationPrefs: (data: NotificationPrefs) => send<Envelope>('PUT', '/notifications', data),
+  updateNotificationPrefs: (data: NotificationPrefs) => send('PUT', '/notifications', data),
 
   getBlacklist: (hhSessionId?: number | null) =>
-    get<{ items?: BlacklistEntry[] }>(`/blacklist${query({ hh_session_id: hhSessionId })}`),
+    getItems<BlacklistEntry>(`/blacklist${query({ hh_session_id: hhSessionId })}`),
   addToBlacklist: (company: string, hhSessionId?: number | null) =>
-    send<Envelope>('POST', '/blacklist', { company, hh_session_id: hhSessionId ?? undefined }),
+    send('POST', '/blacklist', { company, hh_session_id: hhSessionId ?? undefined }),
   removeFromBlacklist: (id: number, hhSessionId?: number | null) =>
-    send<Envelope>('DELETE', path`/blacklist/${id}` + query({ hh_session_id: hhSessionId })),
+    send('DELETE', path`/blacklist/${id}` + query({ hh_session_id: hhSessionId })),
 
   getRobotReplyStatus: () => get<RobotReplyStatus>('/robot-reply'),
   /** Switches it on or off, and returns the new state. */
   toggleRobotReply: () => send<{ enabled: boolean }>('PUT', '/robot-reply'),
   setRobotReplyMaxMessages: (max_messages: number) =>
-    send<Envelope>('PUT', '/robot-reply/max-messages', { max_messages }),
-  setRobotReplyPrompt: (prompt: string) => send<Envelope>('PUT', '/robot-reply/prompt', { prompt }),
+    send('PUT', '/robot-reply/max-messages', { max_messages }),
+  setRobotReplyPrompt: (prompt: string) => send('PUT', '/robot-reply/prompt', { prompt }),
 
   generateFixedCoverLetter: (
     resumeText?: string | null,
@@ -124,11 +142,12 @@ export const settingsEndpoints = {
     language?: string,
   ) => {
     const body = { resume_text: resumeText || null, model: model || null, language }
-    return retainedOperation('cover-letter', body, operationId, (id) =>
-      send<Envelope & { letter?: string | null }>('POST', '/cover-letter-prompt/fixed', body, {
+    const work = retainedOperation('cover-letter', forActiveAccount(body), operationId, (id) =>
+      exchange<Envelope & { letter?: string | null }>('POST', '/cover-letter-prompt/fixed', body, {
         headers: idempotencyKey(id),
         timeoutMs: timeoutFor('/cover-letter-prompt/fixed'),
       }),
     )
+    return accepted(work)
   },
 }

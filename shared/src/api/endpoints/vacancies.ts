@@ -1,7 +1,19 @@
 import { request } from '@shared/api/request'
 import { retainedOperation } from '@shared/api/retainedOperations'
 import { timeoutFor } from '@shared/api/timeouts'
-import { announced, type Envelope, get, idempotencyKey, path, query, send } from './call'
+import {
+  accepted,
+  announced,
+  type Envelope,
+  exchange,
+  forActiveAccount,
+  get,
+  getItems,
+  idempotencyKey,
+  path,
+  query,
+  send,
+} from './call'
 
 export type VacancyId = string | number
 
@@ -129,14 +141,14 @@ export const vacancyEndpoints = {
       timeoutMs: timeoutFor('/vacancies/:id/match'),
     }),
   dismissVacancy: (parser_vacancy_id: VacancyId, reason?: string) =>
-    send<Envelope>('POST', '/vacancies/feedback', { parser_vacancy_id, action: 'dismiss', reason }),
+    send('POST', '/vacancies/feedback', { parser_vacancy_id, action: 'dismiss', reason }),
   getResumeContext: () => get<ResumeContext>('/my-resume/context'),
   /** Without a selection it loads the active resume from HH again. */
   refreshResumeFromHH: (selection?: {
     resume_url?: string | null
     expected_hh_session_id?: number | null
   }) => {
-    const refresh = send<Envelope>('POST', '/my-resume/hh-refresh', selection ?? {}, {
+    const refresh = send('POST', '/my-resume/hh-refresh', selection ?? {}, {
       timeoutMs: timeoutFor('/my-resume/hh-refresh'),
     })
     return selection && 'resume_url' in selection ? announced('settings-mutated', refresh) : refresh
@@ -144,11 +156,9 @@ export const vacancyEndpoints = {
   uploadResumeFile: (file: File) => {
     const body = new FormData()
     body.append('file', file)
-    return request<Envelope & ResumeSource>('/my-resume/upload', {
-      method: 'POST',
-      body,
-      timeoutMs: timeoutFor('/my-resume/upload'),
-    })
+    return accepted(
+      request('/my-resume/upload', { method: 'POST', body, timeoutMs: timeoutFor('/my-resume/upload') }),
+    )
   },
 
   searchVacancies: (text: string, page = 0) =>
@@ -156,30 +166,30 @@ export const vacancyEndpoints = {
       timeoutMs: timeoutFor('/vacancies'),
     }),
   likeVacancy: (id: VacancyId, data: Pick<SwipeVacancy, 'title' | 'url' | 'employer' | 'salary'>) =>
-    send<Envelope>('POST', path`/vacancies/${id}/like`, data),
-  skipVacancy: (id: VacancyId) => send<Envelope>('POST', path`/vacancies/${id}/skip`),
-  unlikeVacancy: (id: VacancyId) => send<Envelope>('DELETE', path`/vacancies/${id}/like`),
-  getLikedVacancies: () => get<{ items?: SwipeLike[] }>('/vacancies/liked'),
+    send('POST', path`/vacancies/${id}/like`, data),
+  skipVacancy: (id: VacancyId) => send('POST', path`/vacancies/${id}/skip`),
+  unlikeVacancy: (id: VacancyId) => send('DELETE', path`/vacancies/${id}/like`),
+  getLikedVacancies: () => getItems<SwipeLike>('/vacancies/liked'),
   /** Applies to the liked vacancies in one run on the server. `count` is their number. */
   applyLiked: (operationId?: string | null) =>
-    retainedOperation('liked-apply', {}, operationId, (id) =>
-      send<Envelope & { count?: number }>('POST', '/vacancies/apply-liked', undefined, {
+    retainedOperation('liked-apply', forActiveAccount({}), operationId, (id) =>
+      exchange<Envelope & { count?: number }>('POST', '/vacancies/apply-liked', undefined, {
         headers: idempotencyKey(id),
       }),
     ),
 
-  getFeedLikedVacancies: () => get<{ items?: FeedLike[] }>('/vacancies/feed/liked'),
+  getFeedLikedVacancies: () => getItems<FeedLike>('/vacancies/feed/liked'),
   likeFeedVacancy: (
     parserVacancyId: VacancyId,
     data: { title: string; employer: string; salary: string; source_url: string },
-  ) => send<Envelope>('POST', path`/vacancies/feed/${parserVacancyId}/like`, data),
+  ) => send('POST', path`/vacancies/feed/${parserVacancyId}/like`, data),
   unlikeFeedVacancy: (parserVacancyId: VacancyId) =>
-    send<Envelope>('DELETE', path`/vacancies/feed/${parserVacancyId}/like`),
+    send('DELETE', path`/vacancies/feed/${parserVacancyId}/like`),
   listSubscriptions: () => get<FilterSubscription[]>('/notifications/subscriptions'),
   createSubscription: (body: { label: string; filters: Record<string, unknown> }) =>
-    send<Envelope>('POST', '/notifications/subscriptions', body),
-  deleteSubscription: (id: number) => send<Envelope>('DELETE', path`/notifications/subscriptions/${id}`),
+    send('POST', '/notifications/subscriptions', body),
+  deleteSubscription: (id: number) => send('DELETE', path`/notifications/subscriptions/${id}`),
 
   getVacancyCountPreview: (body: { query: string; filters?: Record<string, unknown> }) =>
-    send<CountPreview>('POST', '/vacancies/count-preview', body),
+    exchange<CountPreview>('POST', '/vacancies/count-preview', body),
 }

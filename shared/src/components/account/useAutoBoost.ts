@@ -2,7 +2,6 @@ import { computed, onScopeDispose, reactive, readonly, ref, watch } from 'vue'
 import { api, ApiError } from '@shared/api'
 import type { useSettingsForm } from '@shared/composables/useSettingsForm'
 import { t } from '@shared/i18n'
-import { accepted } from '@shared/lib/accepted'
 import { failureText } from '@shared/lib/failureText'
 import { lostBoostText } from '@shared/lib/resumeBoost'
 import type { useBoostHours } from './useBoostHours'
@@ -66,7 +65,7 @@ export function useAutoBoost(
     error.value = ''
     let offline = false
     try {
-      await accepted(api.boostResumeNow())
+      await api.boostResumeNow()
     } catch (failure) {
       error.value =
         lostBoostText(failure) ?? failureText(failure, t('Не удалось выполнить действие. Попробуй ещё раз.'))

@@ -77,8 +77,7 @@ export function useBoostHours({ onSaved }: { onSaved: (hours: number[] | null) =
       while (dirty.value) {
         const sent = hours.value && [...hours.value]
         if (sent?.length === 0) throw new Error(t('Выбери хотя бы один час или режим «Всегда».'))
-        const { ok } = await api.setBoostHours(sent)
-        if (!ok) throw new Error(fallback)
+        await api.setBoostHours(sent)
         saved.value = sent
         clearTimeout(timer)
         onSaved(sent)

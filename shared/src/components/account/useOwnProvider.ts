@@ -10,7 +10,6 @@ import { useKeptDraft } from '@shared/composables/useKeptDraft'
 import { useLoad } from '@shared/composables/useLoad'
 import { useUnsavedChangesGuard } from '@shared/composables/useUnsavedChangesGuard'
 import { t } from '@shared/i18n'
-import { accepted } from '@shared/lib/accepted'
 import { failureText } from '@shared/lib/failureText'
 import { modelsQuery } from '@shared/lib/serverQueries'
 import { sessionEpoch } from '@shared/lib/serverStateBus'
@@ -110,9 +109,8 @@ export function useOwnProvider() {
     clearFeedback()
     const data = payload()
     if (!data) return
-    const fallback = t('Не удалось проверить подключение')
-    await run('test', fallback, async () => {
-      await accepted(api.testUserLLMProviderSettings(data), fallback)
+    await run('test', t('Не удалось проверить подключение'), async () => {
+      await api.testUserLLMProviderSettings(data)
       return t('Подключение работает')
     })
   }
@@ -134,11 +132,9 @@ export function useOwnProvider() {
   async function remove(): Promise<void> {
     if (operation.value || !stored.data?.configured) return
     clearFeedback()
-    const fallback = t('Не удалось удалить подключение')
-    await run('delete', fallback, async () => {
-      const deletion = accepted(api.deleteUserLLMProviderSettings(), fallback)
+    await run('delete', t('Не удалось удалить подключение'), async () => {
       await change(
-        deletion.then(() => NOT_CONNECTED),
+        api.deleteUserLLMProviderSettings().then(() => NOT_CONNECTED),
         ({ configured }) => !configured,
       )
       return t('Подключение удалено')

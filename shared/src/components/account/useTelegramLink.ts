@@ -5,10 +5,10 @@ import { useSerialPoll } from '@shared/composables/useSerialPoll'
 import { rememberTelegram } from '@shared/composables/useTelegramLinkSuggestion'
 import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
+import { announceHhSwitch } from '@shared/lib/activeHhAccount'
 import { failureText } from '@shared/lib/failureText'
 import { clearHhAccountTransferToken, readHhAccountTransferToken } from '@shared/lib/hhAccountTransfer'
 import { openExternalUrl } from '@shared/utils/externalLinks'
-import { announceHhSwitch } from './hh/activeHhAccount'
 
 const LINK_POLL_MS = 3000
 const LINK_POLL_DEADLINE_MS = 20 * 60_000

@@ -10,7 +10,11 @@ let calls: RecordedCall[]
 let scope: EffectScope
 
 beforeEach(() => {
-  calls = fakeService(() => ({ ok: true }))
+  const items = [
+    { id: 4, company_name: 'Вектор' },
+    { id: 5, company_name: 'Рога и Копыта' },
+  ]
+  calls = fakeService(({ method }) => (method === 'GET' ? { items } : { ok: true }))
   scope = effectScope()
 })
 afterEach(() => scope.stop())
@@ -61,14 +65,13 @@ it('opens the section of a first restriction, and leaves closing it to the user'
 
 it('takes a company off the list by its entry', async () => {
   const { panel, controller } = open()
-  controller.state.blacklist = [
-    { id: 4, company_name: 'Вектор' },
-    { id: 5, company_name: 'Рога и Копыта' },
-  ]
+  controller.state.account = 7
   await flushPromises()
   await panel.get('[aria-label="Удалить Рога и Копыта"]').trigger('click')
   const changes = calls.filter(({ method }) => method !== 'GET')
-  expect(changes.map(({ method, path }) => `${method} ${path}`)).toEqual(['DELETE /api/blacklist/5'])
+  expect(changes.map(({ method, path }) => `${method} ${path}`)).toEqual([
+    'DELETE /api/blacklist/5?hh_session_id=7',
+  ])
 })
 
 it.each([

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { type EffectScope, effectScope } from 'vue'
+import { resetServerQueries } from '@shared/lib/serverQuery'
 import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { fakeService, json, type RecordedCall } from '../../../../test/ui/fakeService'
 import { useApplySettingsController } from './useApplySettingsController'
@@ -14,12 +15,14 @@ const sent = (address: string) =>
   calls.filter(({ method, path }) => `${method} ${path}` === address).map(({ body }) => body)
 const start = () => scope.run(() => useApplySettingsController(reportError, () => version))!
 const settle = () => vi.advanceTimersByTimeAsync(0)
-const refused = () => json({ detail: 'down' }, 500)
+const lost = () => json({ detail: 'down' }, 500)
+const SETTINGS = { filters: {}, hh_session_id: 7 }
 
 beforeEach(() => {
   vi.useFakeTimers()
+  resetServerQueries()
   version = 1
-  answers = {}
+  answers = { 'GET /api/settings': () => SETTINGS }
   calls = fakeService(({ method, path }) => answers[`${method} ${path}`]?.() ?? { ok: true })
   scope = effectScope()
 })
@@ -30,21 +33,19 @@ afterEach(() => {
 
 it('saves the replies per chat once they rest, one save at a time, the latest value last', async () => {
   const address = 'PUT /api/robot-reply/max-messages'
-  const { state, hydrateRobotReply, bumpRobotReplyMax, onRobotReplyMaxInputEvent } = start()
-  bumpRobotReplyMax(1)
+  const { replies } = start()
+  replies.setMax(2)
   await vi.advanceTimersByTimeAsync(1000)
-  expect([state.robotReplyMaxMessages, sent(address)]).toEqual([2, []])
+  expect([replies.maxMessages, sent(address)]).toEqual([2, []])
 
-  hydrateRobotReply({ has_session: true, max_messages: 3 })
+  replies.hydrate({ has_session: true, max_messages: 3 })
   let finish: (answer: object) => void = () => {}
   answers[address] = () => new Promise((resolve) => (finish = resolve))
-  for (let press = 0; press < 3; press++) bumpRobotReplyMax(1)
+  for (const value of [4, 5, 6]) replies.setMax(value)
   await vi.advanceTimersByTimeAsync(350)
   expect(sent(address)).toEqual([{ max_messages: 6 }])
 
-  onRobotReplyMaxInputEvent(null)
-  onRobotReplyMaxInputEvent(0)
-  onRobotReplyMaxInputEvent(44)
+  for (const value of [null, 0, 44]) replies.setMax(value)
   await vi.advanceTimersByTimeAsync(1000)
   expect(sent(address)).toHaveLength(1)
   finish({ ok: true })
@@ -53,76 +54,69 @@ it('saves the replies per chat once they rest, one save at a time, the latest va
   finish({ ok: true })
   await settle()
 
-  bumpRobotReplyMax(-1)
+  replies.setMax(9)
   scope.stop()
   await settle()
   expect(sent(address).at(-1)).toEqual({ max_messages: 9 })
 })
 
 it.each([
-  [{ ok: false, error: 'Анкеты заняты' }, 'Анкеты заняты'],
-  [{ ok: false }, 'Не удалось сохранить настройку анкет'],
-])('puts a refused questionnaire switch back: %j', async (answer, message) => {
+  ['refused in words', () => ({ ok: false, error: 'Анкеты заняты' }), true, 'Анкеты заняты'],
+  ['refused without', () => ({ ok: false }), true, 'Не удалось сохранить настройку анкет'],
+  ['carried out, with its answer lost', lost, false, ''],
+])('shows the questionnaire switch as the server holds it: %s', async (_title, answer, held, message) => {
   const { state, hydrateSettings, toggleEmployerQuestions } = start()
-  hydrateSettings({ filters: {} })
-  answers['PUT /api/settings'] = () => answer
+  hydrateSettings(SETTINGS)
+  answers['PUT /api/settings'] = answer
+  answers['GET /api/settings'] = () => ({ ...SETTINGS, answer_employer_questions: held })
   const saving = toggleEmployerQuestions(false)
   expect(state).toMatchObject({ answerEmployerQuestions: false, questionnaireSaving: true })
   await saving
-  expect(state).toMatchObject({ answerEmployerQuestions: true, questionnaireSaving: false })
-  expect(reportError.mock.calls).toEqual([[''], [message]])
+  expect(state).toMatchObject({ answerEmployerQuestions: held, questionnaireSaving: false })
+  expect(reportError).toHaveBeenLastCalledWith(message)
 })
 
-it('reads the chat replies again when the answer to their switch is lost', async () => {
-  const { state, hydrateRobotReply, toggleRobotReply } = start()
-  await toggleRobotReply()
-  expect(calls).toEqual([])
-  hydrateRobotReply({ has_session: true, enabled: false })
-  answers['PUT /api/robot-reply'] = refused
-  answers['GET /api/robot-reply'] = () => ({ enabled: true, has_session: true })
-  await toggleRobotReply()
-  expect(state).toMatchObject({ robotReplyEnabled: true, robotReplyToggling: false })
-  expect(reportError.mock.lastCall).not.toEqual([''])
+it.each([true, false])(
+  'asks for the chat replies when the answer to a switch is lost: %s',
+  async (enabled) => {
+    const { replies } = start()
+    await replies.toggle()
+    expect(sent('PUT /api/robot-reply')).toEqual([])
+    replies.hydrate({ has_session: true, enabled: false })
+    answers['PUT /api/robot-reply'] = lost
+    answers['GET /api/robot-reply'] = () => ({ enabled, has_session: true })
+    await replies.toggle()
+    expect(replies).toMatchObject({ enabled, toggling: false })
+    expect(Boolean(reportError.mock.lastCall?.[0])).toBe(!enabled)
+  },
+)
+
+it('keeps wishes for the replies that are being edited, until they are saved', async () => {
+  const { replies } = start()
+  replies.hydrate({ has_session: true, prompt: 'Кратко' })
+  replies.prompt = 'Кратко и вежливо'
+  replies.hydrate({ has_session: true, prompt: 'Кратко' })
+  expect([replies.prompt, replies.promptDirty]).toEqual(['Кратко и вежливо', true])
+  expect(await replies.savePrompt()).toBe(true)
+  expect(replies.promptDirty).toBe(false)
 })
 
-it('brings a company back whose removal failed, even when the list can’t be read', async () => {
-  const { state, loadBlacklist, removeBlacklist } = start()
-  const items = [
-    { id: 1, company_name: 'Рога' },
-    { id: 2, company_name: 'Копыта' },
-  ]
-  answers['GET /api/blacklist'] = () => ({ items })
-  await loadBlacklist()
-  answers['GET /api/blacklist'] = refused
-  answers['DELETE /api/blacklist/1'] = refused
-  const removal = removeBlacklist(1)
-  expect(state.blacklist).toEqual([items[1]])
-  await removal
-  expect(state).toMatchObject({ blacklist: items, blacklistLoadError: true, blacklistSaving: false })
-
-  // The page has moved on to another account meanwhile.
-  const late = removeBlacklist(1)
-  version++
-  state.blacklist = []
-  await late
-  expect(state.blacklist).toEqual([])
-})
-
-it('words a failed letter, and drops one that was written for another account', async () => {
+it('drops a letter that was written for another account', async () => {
   const address = 'POST /api/cover-letter-prompt/fixed'
-  const { state, generateFixedLetter } = start()
+  const { state, letter, hydrateSettings } = start()
+  hydrateSettings(SETTINGS)
+  state.coverLetterMode = 'fixed'
   answers[address] = () => ({ ok: false, error: 'ai_failed' })
-  await generateFixedLetter()
-  expect(reportError).toHaveBeenLastCalledWith('Ошибка генерации')
+  await letter.generate()
+  expect(letter.error).toBe('Ошибка генерации')
 
   let finish: (answer: object) => void = () => {}
   answers[address] = () => new Promise((resolve) => (finish = resolve))
-  const writing = generateFixedLetter()
+  const writing = letter.generate()
   await vi.waitFor(() => expect(sent(address)).toHaveLength(2))
-  expect(state.generatingFixed).toBe(true)
-  expect(reportError).toHaveBeenLastCalledWith('')
+  expect(letter).toMatchObject({ generating: true, error: '' })
   notifyServerStateEvent('hh-session-switched')
-  expect(state.generatingFixed).toBe(false)
+  expect(letter.generating).toBe(false)
   finish({ ok: true, letter: 'Здравствуйте!' })
   await writing
   expect(state.fixedCoverLetter).toBe('')

@@ -102,9 +102,8 @@ export function useResumeChecklist() {
     const merged = applyChecklistActions(valid, sent)
     show(merged)
     if (sent.length === 0 && !isOutdated) return
-    const { ok } = await api.updateResumeChecklist([...merged], { ownerId, signal })
+    await api.updateResumeChecklist([...merged], { ownerId, signal })
     signal.throwIfAborted()
-    if (!ok) throw new Error('not saved')
     pending = pending.filter((action) => !sent.includes(action))
     show(applyChecklistActions(merged, pending))
   }

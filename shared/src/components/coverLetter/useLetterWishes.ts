@@ -1,5 +1,5 @@
 import { computed, onMounted, onScopeDispose, reactive, readonly, ref } from 'vue'
-import { api, type SettingsPatch, type UserSettings } from '@shared/api'
+import type { SettingsPatch, UserSettings } from '@shared/api'
 import { useFlash } from '@shared/composables/useFlash'
 import { useKeptDraft } from '@shared/composables/useKeptDraft'
 import { useLoad } from '@shared/composables/useLoad'
@@ -8,13 +8,12 @@ import { t } from '@shared/i18n'
 import { employerContact } from '@shared/lib/employerContact'
 import { failureText } from '@shared/lib/failureText'
 import { letterMode } from '@shared/lib/letterMode'
+import { HhAccountChanged } from '@shared/lib/requireHhAccount'
+import { saveSettings } from '@shared/lib/saveSettings'
 import { settingsQuery } from '@shared/lib/serverQueries'
-import { notifyServerStateEvent, onServerStateEvent } from '@shared/lib/serverStateBus'
-import { extractSaveError } from '@shared/lib/settingsSave'
-import { waitAtMost } from '@shared/utils/waitAtMost'
+import { onServerStateEvent } from '@shared/lib/serverStateBus'
 
 const SAVED_MS = 3500
-const READ_BACK_MS = 5000
 
 const promptOf = (settings: UserSettings | null) => settings?.cover_letter_prompt ?? ''
 const languageOf = (settings: UserSettings | null) => settings?.cover_letter_language || 'ru'
@@ -94,38 +93,19 @@ export function useLetterWishes() {
     error.value = ''
     accountSwitched.value = false
     try {
-      if (!(await accountHolds())) return false
-      const refusal = extractSaveError(await api.updateSettings(changes))
-      if (refusal) throw new Error(refusal)
+      await saveSettings(changes, stored.data && accountOf(stored.data))
       stored.update((settings) => ({ ...settings, ...changes }))
       return true
     } catch (failure) {
-      if (await isStored(changes)) return true
+      // The page shows the new account's wishes, and says so.
+      if (failure instanceof HhAccountChanged) return false
       error.value = failureText(failure, fallback)
+      // The server may have saved a part.
+      void stored.refresh()
       return false
     } finally {
       isSaving.value = false
     }
-  }
-
-  /** The user may have switched accounts in another window. */
-  async function accountHolds(): Promise<boolean> {
-    const now = await settingsQuery.refresh()
-    if (!stored.data || accountOf(now) === accountOf(stored.data)) return true
-    notifyServerStateEvent('hh-session-switched')
-    return false
-  }
-
-  /** After a failure: the server may have saved the changes although its answer was lost. */
-  async function isStored(changes: SettingsPatch): Promise<boolean> {
-    settingsQuery.invalidate()
-    let read = false
-    await waitAtMost(
-      READ_BACK_MS,
-      stored.refresh().then((shown) => (read = shown)),
-    )
-    const { cover_letter_prompt: prompt, cover_letter_language: code } = changes
-    return read && prompt === savedPrompt.value && (code === undefined || code === savedLanguage.value)
   }
 
   const { resolveLeave } = useUnsavedChangesGuard(hasChanges, isSaving, confirmLeave, (ask) => {

@@ -3,7 +3,7 @@ import type { UserSettings } from '@shared/api'
 import { t } from '@shared/i18n'
 import { aiFilterEnabledFromIgnoreFlag, ignoreFlagFromAiFilterEnabled } from '@shared/lib/aiFilterSetting'
 import { failureText } from '@shared/lib/failureText'
-import { saveSetting } from './saveSetting'
+import { saveSettings } from '@shared/lib/saveSettings'
 
 /** The switch of the AI filter, which saves itself and springs back when the server refuses. */
 export function useAiFilter(reportError: (message: string) => void, isReady: () => boolean) {
@@ -16,15 +16,14 @@ export function useAiFilter(reportError: (message: string) => void, isReady: () 
 
   async function toggle(on: boolean): Promise<void> {
     if (!isReady() || saving.value) return
-    const fallback = t('Не удалось сохранить настройку — попробуй ещё раз')
     reportError('')
     saving.value = true
     enabled.value = on
     try {
-      await saveSetting('ignore_ai_cover_letter_filter', ignoreFlagFromAiFilterEnabled(on), fallback)
+      await saveSettings({ ignore_ai_cover_letter_filter: ignoreFlagFromAiFilterEnabled(on) })
     } catch (failure) {
       enabled.value = !on
-      reportError(failureText(failure, fallback))
+      reportError(failureText(failure, t('Не удалось сохранить настройку — попробуй ещё раз')))
     } finally {
       saving.value = false
     }

@@ -4,8 +4,8 @@ import type { ApplySettingsController } from '@shared/components/applySettings/u
 import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
 import { modelChoices, resolveModelSelection } from '@shared/lib/modelPicker'
+import { saveSettings } from '@shared/lib/saveSettings'
 import { modelsQuery } from '@shared/lib/serverQueries'
-import { saveSetting } from './saveSetting'
 
 /** The AI model of the cover letters. A choice is saved at once, and replaced when the model no longer exists. */
 export function useApplyModel({ state }: ApplySettingsController, isReady: () => boolean) {
@@ -27,7 +27,7 @@ export function useApplyModel({ state }: ApplySettingsController, isReady: () =>
     if (model === confirmed.value) return
     saving.value = true
     try {
-      await saveSetting('apply_model', model, t('Ошибка сохранения'))
+      await saveSettings({ apply_model: model })
       confirmed.value = model
       // Says which model writes meanwhile, if the chosen one is failing.
       void modelsQuery.refresh().catch(() => {})

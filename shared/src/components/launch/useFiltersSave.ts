@@ -1,10 +1,12 @@
 import { reactive, readonly, ref } from 'vue'
-import { api, type FiltersPayload } from '@shared/api'
+import type { FiltersPayload } from '@shared/api'
 import { useDirtyTracker } from '@shared/composables/useDirtyTracker'
 import { useFlash } from '@shared/composables/useFlash'
 import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
-import { extractFiltersSaveError, fixedLetterEmptyError } from '@shared/lib/settingsSave'
+import { fixedLetterEmptyError } from '@shared/lib/letterMode'
+import { HhAccountChanged } from '@shared/lib/requireHhAccount'
+import { saveSettings } from '@shared/lib/saveSettings'
 
 const SAVED_MS = 2500
 
@@ -13,13 +15,13 @@ interface Options {
   /** The user has chosen a letter of their own, whose text must not be empty. */
   hasOwnLetter: () => boolean
   isReady: () => boolean
-  /** Asks the server whether the account is still the one whose filters are shown. */
-  accountHolds: () => Promise<boolean>
+  /** The HH account whose filters are shown. */
+  account: () => number | null
   onSaved: () => void
 }
 
 /** Saves the filters and the cover letter: by the button of the settings, and before every start. */
-export function useFiltersSave({ payload, hasOwnLetter, isReady, accountHolds, onSaved }: Options) {
+export function useFiltersSave({ payload, hasOwnLetter, isReady, account, onSaved }: Options) {
   const tracker = useDirtyTracker(payload)
   const { dirty } = tracker
   const saving = ref(false)
@@ -40,16 +42,16 @@ export function useFiltersSave({ payload, hasOwnLetter, isReady, accountHolds, o
     saving.value = true
     error.value = ''
     try {
-      if (!(await accountHolds())) return false
       const sent = payload()
-      const refusal =
-        (hasOwnLetter() && fixedLetterEmptyError(sent)) ||
-        extractFiltersSaveError(await api.updateSettings(sent))
-      if (refusal) throw new Error(refusal)
+      const problem = hasOwnLetter() && fixedLetterEmptyError(sent)
+      if (problem) throw new Error(problem)
+      await saveSettings(sent, account())
       tracker.commit(sent)
       onSaved()
       return !dirty.value
     } catch (failure) {
+      // The page loads anew, and says why.
+      if (failure instanceof HhAccountChanged) return false
       error.value = failureText(failure, t('Ошибка сохранения фильтров'))
       return false
     } finally {

@@ -5,7 +5,7 @@ import { useVacancyCountPreview } from '@shared/components/applySettings/useVaca
 import { useKeptView } from '@shared/composables/useKeptView'
 import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
-import { fixedLetterEmptyError } from '@shared/lib/settingsSave'
+import { fixedLetterEmptyError } from '@shared/lib/letterMode'
 import { clampInt } from '@shared/utils/clampInt'
 import type { LaunchState } from './launchState'
 import type { LaunchAccount } from './useLaunchAccount'

@@ -1,4 +1,4 @@
-import { onMounted, reactive, readonly, ref, watch } from 'vue'
+import { onMounted, onScopeDispose, reactive, readonly, ref, watch } from 'vue'
 import type { DashboardSummary } from '@shared/api'
 import { useLatest } from '@shared/composables/useLatest'
 import { useReconnect } from '@shared/composables/useReconnect'
@@ -7,8 +7,9 @@ import { t } from '@shared/i18n'
 import { isTaskAlive } from '@shared/lib/applyState'
 import { readApplyStatusSnapshot } from '@shared/lib/applyStatusStore'
 import { failureText } from '@shared/lib/failureText'
+import { HhAccountChanged, lookForHhSwitch, requireHhAccount } from '@shared/lib/requireHhAccount'
 import { dashboardQuery, settingsQuery } from '@shared/lib/serverQueries'
-import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
+import { onServerStateEvent } from '@shared/lib/serverStateBus'
 import type { LaunchState } from './launchState'
 import type { LaunchAccount } from './useLaunchAccount'
 import type { LaunchResumes } from './useLaunchResumes'
@@ -26,8 +27,8 @@ interface Parts {
 }
 
 /**
- * Loads the launch page and keeps it up to date. Each answer of the dashboard also tells whether another HH account has
- * become active in the meantime: everything is then loaded anew, since filters, resumes and limits belong to an account.
+ * Loads the launch page and keeps it up to date. When another HH account becomes active, everything is loaded anew, since
+ * filters, resumes and limits belong to an account.
  */
 export function useLaunchLoad(page: LaunchState, { account, settings, resumes }: Parts) {
   const latest = useLatest(() => page.generation)
@@ -53,7 +54,6 @@ export function useLaunchLoad(page: LaunchState, { account, settings, resumes }:
     if (!isCurrent()) return
     try {
       if (dashboard) account.dashboard = dashboard
-      void settings.controller.loadBlacklist()
       if (isTaskAlive(status?.state)) page.taskActive = true
       settings.show(saved)
       if (!account.dashboard) fail(NOT_LOADED)
@@ -87,7 +87,7 @@ export function useLaunchLoad(page: LaunchState, { account, settings, resumes }:
     return answer !== null && isCurrent() && take(answer)
   }
 
-  /** Shows a newer dashboard. Returns false when it belongs to another account: the page then loads anew. */
+  /** Shows a newer dashboard. Returns false when it belongs to another account. */
   function take(answer: DashboardSummary): boolean {
     const { dashboard: before, session } = account
     account.dashboard = answer
@@ -97,7 +97,7 @@ export function useLaunchLoad(page: LaunchState, { account, settings, resumes }:
       page.error = ''
     }
     if (before && session?.id !== now?.id) {
-      void reloadForAccount()
+      void lookForHhSwitch()
       return false
     }
     if (Boolean(session?.is_valid) !== Boolean(now?.is_valid)) {
@@ -120,8 +120,6 @@ export function useLaunchLoad(page: LaunchState, { account, settings, resumes }:
     switching = true
     const hadEdits = settings.record.dirty
     const { error, starting } = page
-    // Clears all cached answers before it returns.
-    notifyServerStateEvent('hh-session-switched')
     page.taskActive = false
     await loadAll()
     switching = false
@@ -130,22 +128,24 @@ export function useLaunchLoad(page: LaunchState, { account, settings, resumes }:
     else page.error ||= error
   }
 
-  /** Asks the server whether the account is still the one whose settings are shown. If not, the page loads anew. */
+  /** Returns false when another account is active than the one whose settings are shown. The page then loads anew. */
   async function accountHolds(): Promise<boolean> {
     const isCurrent = latest.capture()
-    const answer = await dashboardQuery.refresh()
-    if (!isCurrent() || !take(answer)) return false
-    return settingsMatchAccount()
-  }
-
-  /** Returns false, and loads the page anew, when the settings were read from another account than the dashboard. */
-  function settingsMatchAccount(): boolean {
-    if (settings.accountId === null || settings.accountId === account.session?.id) return true
-    void reloadForAccount()
-    return false
+    try {
+      await requireHhAccount(settings.accountId)
+      return isCurrent()
+    } catch (failure) {
+      if (failure instanceof HhAccountChanged) return false
+      throw failure
+    }
   }
 
   onMounted(loadAll)
+  onScopeDispose(
+    onServerStateEvent((event) => {
+      if (event === 'hh-session-switched') void reloadForAccount()
+    }),
+  )
   useReconnect(() => {
     if (failed.value) void retry()
   })

@@ -15,7 +15,7 @@ import { useSettingsView } from './useSettingsView'
 export function useLaunchPage() {
   const page = createLaunchState()
   const account = useLaunchAccount()
-  const settings = useLaunchSettings(page, () => load.accountHolds())
+  const settings = useLaunchSettings(page)
   const resumes = useLaunchResumes(() => settings.controller.state.selectedResume)
   const load = useLaunchLoad(page, { account, settings, resumes })
   const view = useSettingsView(page, settings, () => load.loading)

@@ -15,7 +15,7 @@ import { useFiltersSave } from './useFiltersSave'
  * The saved settings of the active HH account, which a run on the server uses. Until they are read, nothing can be saved
  * or started: the page would overwrite them with defaults.
  */
-export function useLaunchSettings(page: LaunchState, accountHolds: () => Promise<boolean>) {
+export function useLaunchSettings(page: LaunchState) {
   const latest = useLatest(() => page.generation)
   let reported = ''
   /** An empty text takes away only what was reported here: a page that couldn't be loaded goes on saying so. */
@@ -35,20 +35,19 @@ export function useLaunchSettings(page: LaunchState, accountHolds: () => Promise
   const model = useApplyModel(controller, isReady)
   const aiFilter = useAiFilter(reportError, isReady)
   const summary = computed(() =>
-    buildApplySettingsSummary(filters.value, controller.state.blacklist.length, aiFilter.enabled),
+    buildApplySettingsSummary(filters.value, controller.blacklist.companies?.length ?? 0, aiFilter.enabled),
   )
   const record = useFiltersSave({
     payload: () => filtersPayload(filters.value, letter()),
     hasOwnLetter: () => letter().mode === 'fixed',
     isReady,
-    accountHolds,
+    account: () => accountId.value,
     onSaved: () => void api.trackEvent('apply_settings_saved', summary.value.reach),
   })
 
   /** A full load of the page begins: what is shown may belong to another account. */
   function beginLoad(): void {
     hydration.value = 'loading'
-    Object.assign(controller.state, { robotReplyHasSession: false, blacklist: [], blacklistLoadError: false })
     void loadReplies()
   }
 
@@ -57,7 +56,7 @@ export function useLaunchSettings(page: LaunchState, accountHolds: () => Promise
     repliesLoading.value = true
     const status = await api.getRobotReplyStatus().catch(() => null)
     if (!isCurrent()) return
-    if (status) controller.hydrateRobotReply(status)
+    if (status) controller.replies.hydrate(status)
     repliesLoading.value = false
   }
 

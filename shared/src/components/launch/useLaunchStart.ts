@@ -3,11 +3,11 @@ import { api, type ApplyStartAnswer } from '@shared/api'
 import { useLatest } from '@shared/composables/useLatest'
 import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
-import { accepted } from '@shared/lib/accepted'
 import { apiErrorCode, operationErrorText } from '@shared/lib/apiErrors'
 import { isRunGoing } from '@shared/lib/applyStatusStore'
 import { failureText } from '@shared/lib/failureText'
 import { isAnswerLost } from '@shared/lib/isAnswerLost'
+import { saveSettings } from '@shared/lib/saveSettings'
 import {
   type LaunchConditions,
   launchFingerprint,
@@ -82,11 +82,7 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
       }
       if (!holds()) return
       if (resume) {
-        const patch = {
-          selected_resume_url: resume,
-          ...(session && { expected_hh_session_id: session.id }),
-        }
-        await accepted(api.updateSettings(patch), t('Ошибка сохранения'))
+        await saveSettings({ selected_resume_url: resume }, session?.id)
       }
       if (holds()) await send(query, target)
     } catch (failure) {

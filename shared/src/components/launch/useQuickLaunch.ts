@@ -37,7 +37,7 @@ export function useQuickLaunch({ page, account, settings, start }: Parts) {
   async function load(): Promise<void> {
     const { generation } = page
     const answer = await api.getSavedQueries().catch(() => null)
-    if (answer && generation === page.generation) queries.value = answer.items ?? []
+    if (answer && generation === page.generation) queries.value = answer
   }
 
   watch(

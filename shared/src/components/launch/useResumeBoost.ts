@@ -58,13 +58,9 @@ export function useResumeBoost() {
     error.value = ''
     done.stop()
     try {
-      const { ok, message } = await api.boostResumeNow(resumeUrl || null)
-      if (ok) {
-        already.value = message === 'already_boosted'
-        done.start()
-      } else {
-        error.value = failed()
-      }
+      const { message } = await api.boostResumeNow(resumeUrl || null)
+      already.value = message === 'already_boosted'
+      done.start()
     } catch (failure) {
       error.value = failureOf(failure)
     }

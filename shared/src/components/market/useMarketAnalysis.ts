@@ -85,8 +85,7 @@ export function useMarketAnalysis() {
   onMounted(async () => {
     if (isAsked.value) analyze()
     // Without the saved queries the page works as well.
-    const answer = await api.getSavedQueries().catch(() => null)
-    savedQueries.value = answer?.items ?? []
+    savedQueries.value = await api.getSavedQueries().catch(() => [])
   })
   onScopeDispose(() => clearTimeout(timer))
 

@@ -1,9 +1,10 @@
 import { reactive, readonly, ref } from 'vue'
-import { api, type UserSettings } from '@shared/api'
+import type { UserSettings } from '@shared/api'
 import { useFlash } from '@shared/composables/useFlash'
 import { useLatest } from '@shared/composables/useLatest'
 import { t } from '@shared/i18n'
 import { isAnalysisScopeActive } from '@shared/lib/resumeAnalysisStorage'
+import { saveSettings } from '@shared/lib/saveSettings'
 import { settingsQuery } from '@shared/lib/serverQueries'
 import { hasPromptChanged, roastDrafts } from './roastDrafts'
 import type { RoastState } from './roastState'
@@ -39,8 +40,7 @@ export function useRoastPrompt(page: RoastState) {
         if (!hasPromptChanged()) return true
       }
       const prompt = roastDrafts.customPrompt
-      const { ok } = await api.updateSettings({ roast_prompt: prompt })
-      if (ok === false) return false
+      await saveSettings({ roast_prompt: prompt })
       if (isAnalysisScopeActive(scope)) roastDrafts.savedPrompt = prompt
       return true
     } catch {

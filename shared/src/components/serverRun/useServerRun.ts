@@ -1,7 +1,6 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
 import { api, type ApplyStatus } from '@shared/api'
 import { useSerialPoll } from '@shared/composables/useSerialPoll'
-import { accepted } from '@shared/lib/accepted'
 import { isTaskAlive, isTerminalState } from '@shared/lib/applyState'
 import {
   acquireDetailedApplyStatusPolling,
@@ -97,7 +96,7 @@ export function useServerRun(onEnd: (status: ApplyStatus) => void) {
     askingToStop.value = true
     cancelFailed.value = false
     try {
-      await accepted(api.cancelApply())
+      await api.cancelApply()
       stopping.value = poller.active.value
     } catch {
       cancelFailed.value = true

@@ -1,8 +1,6 @@
 import { reactive, shallowRef } from 'vue'
 import { api, type SwipeLike, type SwipeVacancy, type VacancyId } from '@shared/api'
 import { useLatest } from '@shared/composables/useLatest'
-import { t } from '@shared/i18n'
-import { accepted } from '@shared/lib/accepted'
 import { isAnswerLost } from '@shared/lib/isAnswerLost'
 
 type Edit = (list: readonly SwipeLike[]) => readonly SwipeLike[]
@@ -33,22 +31,21 @@ export function useLikedVacancies() {
   async function load(): Promise<void> {
     const isCurrent = latest.begin()
     sinceRequest = [...removing].map(without)
-    const { items: list = [] } = await api.getLikedVacancies()
+    const list = await api.getLikedVacancies()
     if (isCurrent())
       items.value = sinceRequest.reduce<readonly SwipeLike[]>((shown, edit) => edit(shown), list)
   }
 
   /** After a request whose answer was lost. Returns undefined when the server can't be asked. */
   async function isHeld(id: VacancyId): Promise<boolean | undefined> {
-    const answer = await api.getLikedVacancies().catch(() => null)
-    return answer ? has(answer.items ?? [], id) : undefined
+    const list = await api.getLikedVacancies().catch(() => undefined)
+    return list && has(list, id)
   }
 
   /** Throws when the server hasn't taken the like. */
   async function like({ id, title, url, employer, salary }: SwipeVacancy): Promise<void> {
     try {
-      const sent = api.likeVacancy(id, { title, url, employer, salary: salary ?? null })
-      await accepted(sent, t('Не удалось добавить в избранное'))
+      await api.likeVacancy(id, { title, url, employer, salary: salary ?? null })
     } catch (failure) {
       if (!isAnswerLost(failure) || !(await isHeld(id))) throw failure
     }
@@ -73,7 +70,7 @@ export function useLikedVacancies() {
     removing.add(id)
     change(without(id))
     try {
-      await accepted(api.unlikeVacancy(id), t('Не удалось удалить из понравившихся'))
+      await api.unlikeVacancy(id)
     } catch (failure) {
       if (isAnswerLost(failure) && (await isHeld(id)) === false) return
       if (removed) change(withLike(removed, at))

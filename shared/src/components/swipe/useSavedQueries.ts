@@ -1,7 +1,7 @@
 import { reactive, readonly, ref, shallowRef } from 'vue'
 import { api, type SavedQuery } from '@shared/api'
 import { t } from '@shared/i18n'
-import { accepted } from '@shared/lib/accepted'
+import { apiErrorCode } from '@shared/lib/apiErrors'
 import type { MessageLine } from './useMessageLine'
 import type { SwipeSearch } from './useSwipeSearch'
 
@@ -18,7 +18,7 @@ export function useSavedQueries(line: MessageLine, search: SwipeSearch) {
   const removing = reactive(new Set<number>())
 
   async function load(): Promise<void> {
-    savedQueries.value = (await api.getSavedQueries()).items ?? []
+    savedQueries.value = await api.getSavedQueries()
   }
 
   function usePreset({ search_query: query }: SavedQuery): void {
@@ -33,22 +33,14 @@ export function useSavedQueries(line: MessageLine, search: SwipeSearch) {
     line.clear()
     const name = presetName.value.trim() || query.slice(0, PRESET_NAME_LENGTH)
     try {
-      const answer = await api.createSavedQuery({
-        name,
-        search_query: query,
-        target_vacancies: TARGET_VACANCIES,
-      })
-      if (answer.ok === false) {
-        const isFull = answer.error === 'limit_reached'
-        line.say(isFull ? t('Максимум 5 запросов') : t('Не удалось сохранить'), true)
-        return
-      }
+      await api.createSavedQuery({ name, search_query: query, target_vacancies: TARGET_VACANCIES })
       presetName.value = ''
       showAddPreset.value = false
       // It is saved, whether or not the list can be read now.
       await load().catch(() => {})
     } catch (failure) {
-      line.fail(failure, t('Ошибка'))
+      if (apiErrorCode(failure) === 'limit_reached') line.say(t('Максимум 5 запросов'), true)
+      else line.fail(failure, t('Не удалось сохранить'))
     } finally {
       savingPreset.value = false
     }
@@ -57,12 +49,11 @@ export function useSavedQueries(line: MessageLine, search: SwipeSearch) {
   async function removePreset(id: number): Promise<void> {
     if (removing.has(id)) return
     removing.add(id)
-    const fallback = t('Не удалось удалить пресет')
     try {
-      await accepted(api.deleteSavedQuery(id), fallback)
+      await api.deleteSavedQuery(id)
       savedQueries.value = savedQueries.value.filter((query) => query.id !== id)
     } catch (failure) {
-      line.fail(failure, fallback)
+      line.fail(failure, t('Не удалось удалить пресет'))
     } finally {
       removing.delete(id)
     }

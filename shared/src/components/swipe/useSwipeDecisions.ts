@@ -5,7 +5,6 @@ import { useIsDesktop } from '@shared/composables/useIsDesktop'
 import { useLatest } from '@shared/composables/useLatest'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
-import { accepted } from '@shared/lib/accepted'
 import { isAnswerLost } from '@shared/lib/isAnswerLost'
 import { createSwipeUndo, type SwipeDecision } from '@shared/lib/swipeUndo'
 import type { LikedVacancies } from './useLikedVacancies'
@@ -33,7 +32,7 @@ export function useSwipeDecisions(line: MessageLine, search: SwipeSearch, liked:
     async unlike(id) {
       // If the skip arrived later, it would win.
       await skips.get(id)
-      const takeBack = () => accepted(api.unlikeVacancy(id), t('Не удалось вернуть вакансию'))
+      const takeBack = () => api.unlikeVacancy(id)
       // Doing it twice does no harm, and only the answer may have been lost.
       await takeBack().catch((failure) => {
         if (!isAnswerLost(failure)) throw failure

@@ -1,11 +1,11 @@
-import { computed, reactive, readonly, ref, shallowRef } from 'vue'
-import { api, type DashboardSummary, type FiltersPayload, type UserSettings } from '@shared/api'
+import { computed, onScopeDispose, reactive, readonly, ref, shallowRef } from 'vue'
+import type { DashboardSummary, FiltersPayload, UserSettings } from '@shared/api'
+import { useOwnLetter } from '@shared/components/coverLetter/useOwnLetter'
 import { useDirtyTracker } from '@shared/composables/useDirtyTracker'
 import { useFlash } from '@shared/composables/useFlash'
 import { useLatest } from '@shared/composables/useLatest'
 import { DEFAULT_SEARCH_MODE } from '@shared/constants/searchModes'
 import { t } from '@shared/i18n'
-import { accepted } from '@shared/lib/accepted'
 import {
   type AccountFilters,
   type CoverLetterMode,
@@ -16,10 +16,11 @@ import {
 } from '@shared/lib/accountFilters'
 import { failureText } from '@shared/lib/failureText'
 import { RUSSIA_AREA_CODE } from '@shared/lib/launchFiltersDivergence'
+import { HhAccountChanged } from '@shared/lib/requireHhAccount'
 import { normalizeSelectedResume } from '@shared/lib/resumeSelection'
+import { saveSettings } from '@shared/lib/saveSettings'
 import { dashboardQuery, settingsQuery } from '@shared/lib/serverQueries'
-import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
-import { extractFiltersSaveError, extractSaveError } from '@shared/lib/settingsSave'
+import { onServerStateEvent } from '@shared/lib/serverStateBus'
 import { plainCopy } from '@shared/utils/plainCopy'
 
 const SAVED_MS = 3500
@@ -64,8 +65,6 @@ export function useSwipeSettings() {
   })
   /** The form as the server holds it. */
   let formSnapshot: SettingsForm | null = null
-  /** A save has failed: the server may hold a part of it. */
-  let isSnapshotUnsure = false
 
   const hhSession = shallowRef<DashboardSummary['hh_session']>(null)
   /** The HH account that the settings belong to, if the server has named it. */
@@ -76,14 +75,15 @@ export function useSwipeSettings() {
   /** Another HH account has become active, and the form shows its settings. */
   const switched = ref(false)
   const saved = useFlash(SAVED_MS)
-  const generatingFixed = ref(false)
-  const fixedLetterError = ref('')
-  const letters = useLatest()
+  const letter = useOwnLetter({
+    get: () => form.fixedCoverLetter,
+    set: (text) => (form.fixedCoverLetter = text),
+    isUsed: () => form.coverLetterMode === 'fixed',
+  })
   const reads = useLatest()
 
   function buildSettingsPayload() {
-    const letter = { mode: form.coverLetterMode, text: form.fixedCoverLetter }
-    const all = filtersPayload(form.filters, letter)
+    const all = filtersPayload(form.filters, { mode: form.coverLetterMode, text: form.fixedCoverLetter })
     const body = Object.fromEntries(SAVED_KEYS.map((key) => [key, all[key]])) as Pick<
       FiltersPayload,
       (typeof SAVED_KEYS)[number]
@@ -108,18 +108,15 @@ export function useSwipeSettings() {
   })
 
   function hydrateAuthoritativeSettings(settings: UserSettings): void {
-    // Default values in their place would replace the saved filters with the next change.
-    if (!settings.filters) throw new Error('settings without filters')
-    const letter = readCoverLetter(settings)
+    const stored = readCoverLetter(settings)
     accountId = settings.hh_session_id ?? null
     formSnapshot = {
       // The answer is shared by the whole window, and the form edits its filters in place.
       filters: readFilters(plainCopy(settings.filters)),
       selectedResume: normalizeSelectedResume(settings.selected_resume_url),
-      coverLetterMode: letter.mode,
-      fixedCoverLetter: letter.text,
+      coverLetterMode: stored.mode,
+      fixedCoverLetter: stored.text,
     }
-    isSnapshotUnsure = false
     restoreFormSnapshot()
     filtersError.value = ''
   }
@@ -133,9 +130,9 @@ export function useSwipeSettings() {
     const isCurrent = reads.begin()
     try {
       const settings = await answer
+      if (!isCurrent()) return
       // Whoever has begun to change something goes on from what is shown.
-      if (!isCurrent() || dirty.value) return
-      hydrateAuthoritativeSettings(settings)
+      if (!dirty.value) hydrateAuthoritativeSettings(settings)
       settingsHydrationState.value = 'ready'
     } catch {
       if (isCurrent()) settingsHydrationState.value = 'error'
@@ -143,7 +140,6 @@ export function useSwipeSettings() {
   }
 
   async function loadSettings(): Promise<void> {
-    settingsHydrationState.value = 'loading'
     const dashboard = dashboardQuery.ensure().catch(() => null)
     await readSettings()
     hhSession.value = (await dashboard)?.hh_session ?? null
@@ -160,18 +156,25 @@ export function useSwipeSettings() {
     if (ready.value) tracker.markTouched()
   }
 
-  /** Asks the server whether the account is still the one whose settings are shown. If not, it shows the new one's. */
-  async function accountHolds(): Promise<boolean> {
-    const expected = accountId ?? hhSession.value?.id
-    const { hh_session: session } = await dashboardQuery.refresh()
-    hhSession.value = session ?? null
-    if (session?.id === expected) return true
-    notifyServerStateEvent('hh-session-switched')
+  /** Another HH account is active: the form shows its filters and resume. A letter that the user has typed stays. */
+  async function followAccount(): Promise<void> {
+    const { coverLetterMode, fixedCoverLetter } = form
+    const hasOwnEdits = dirty.value
+    const hasOwnLetter = hasOwnEdits && fixedCoverLetter !== formSnapshot?.fixedCoverLetter
     tracker.reset()
-    await readSettings()
-    switched.value = true
-    return false
+    await loadSettings()
+    if (!ready.value) return
+    if (hasOwnLetter) {
+      tracker.markTouched()
+      Object.assign(form, { coverLetterMode, fixedCoverLetter })
+    }
+    switched.value = hasOwnEdits
   }
+  onScopeDispose(
+    onServerStateEvent((event) => {
+      if (event === 'hh-session-switched') void followAccount()
+    }),
+  )
 
   /** Returns true when the server holds what is shown. */
   async function saveFilters(): Promise<boolean> {
@@ -180,67 +183,37 @@ export function useSwipeSettings() {
     savingFilters.value = true
     filtersError.value = ''
     switched.value = false
+    const sent = buildSettingsPayload()
+    const sentForm = plainCopy(form)
     try {
-      if (!(await accountHolds())) return false
-      const sent = buildSettingsPayload()
-      const sentForm = plainCopy(form)
-      isSnapshotUnsure = true
-      const answer = await api.updateSettings(sent)
-      const refusal = extractFiltersSaveError(answer) ?? extractSaveError(answer)
-      if (refusal) throw new Error(refusal)
+      await saveSettings(sent, accountId)
       tracker.commit(sent)
       formSnapshot = sentForm
-      isSnapshotUnsure = false
       if (dirty.value) return false
       saved.start()
       return true
     } catch (failure) {
-      filtersError.value = failureText(failure, t('Ошибка сохранения фильтров'))
+      // The form shows the new account's settings, and says so.
+      if (failure instanceof HhAccountChanged) switched.value = true
+      else filtersError.value = failureText(failure, t('Ошибка сохранения фильтров'))
       return false
     } finally {
       savingFilters.value = false
     }
   }
 
-  /** Back to what the server holds. */
+  /** Back to what the server holds, of which a failed save may have changed a part. */
   function discard(): void {
+    const isUnsure = filtersError.value !== ''
     filtersError.value = ''
     restoreFormSnapshot()
-    if (isSnapshotUnsure) void readSettings()
+    if (isUnsure) void readSettings()
   }
 
   /** A letter that is still being written is none for a closed sheet. */
   function endEditing(): void {
-    letters.cancel()
-    generatingFixed.value = false
-    fixedLetterError.value = ''
+    letter.cancel()
     switched.value = false
-  }
-
-  function setCoverLetterMode(mode: CoverLetterMode): void {
-    if (mode !== form.coverLetterMode) fixedLetterError.value = ''
-    form.coverLetterMode = mode
-  }
-
-  /** Has the AI write the user's own letter from their resume, which takes up to two minutes. */
-  async function generateFixedLetter(): Promise<void> {
-    if (generatingFixed.value) return
-    const isCurrent = letters.begin()
-    const before = form.fixedCoverLetter
-    const fallback = t('Ошибка генерации')
-    generatingFixed.value = true
-    fixedLetterError.value = ''
-    try {
-      const { letter } = await accepted(api.generateFixedCoverLetter(), fallback)
-      if (!isCurrent()) return
-      if (!letter) throw new Error(fallback)
-      if (form.fixedCoverLetter === before) form.fixedCoverLetter = letter
-      else fixedLetterError.value = t('Пока письмо писалось, текст изменился — оставили твой вариант.')
-    } catch (failure) {
-      if (isCurrent()) fixedLetterError.value = failureText(failure, fallback)
-    } finally {
-      if (isCurrent()) generatingFixed.value = false
-    }
   }
 
   return reactive({
@@ -254,8 +227,7 @@ export function useSwipeSettings() {
     filtersSaved: saved.on,
     filtersError: readonly(filtersError),
     switched: readonly(switched),
-    generatingFixed: readonly(generatingFixed),
-    fixedLetterError: readonly(fixedLetterError),
+    letter,
     activeFilterCount,
     loadSettings,
     retrySettingsHydration,
@@ -263,8 +235,6 @@ export function useSwipeSettings() {
     saveFilters,
     discard,
     endEditing,
-    setCoverLetterMode,
-    generateFixedLetter,
   })
 }
 

@@ -3,7 +3,6 @@ import { api } from '@shared/api'
 import { useLoad } from '@shared/composables/useLoad'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
-import { accepted } from '@shared/lib/accepted'
 import { failureText } from '@shared/lib/failureText'
 import { isAnswerLost } from '@shared/lib/isAnswerLost'
 import {
@@ -50,7 +49,7 @@ export function useFilterSubscriptions(current: () => SubscriptionFilters) {
     saving.value = true
     try {
       try {
-        await accepted(api.createSubscription({ label, filters: { ...filters } }), fallback)
+        await api.createSubscription({ label, filters: { ...filters } })
         await list.refresh()
       } catch (failure) {
         // When only the answer was lost, a second attempt would bring every vacancy twice.
@@ -67,7 +66,7 @@ export function useFilterSubscriptions(current: () => SubscriptionFilters) {
 
   async function remove(id: number): Promise<void> {
     try {
-      await accepted(api.deleteSubscription(id))
+      await api.deleteSubscription(id)
       list.update((all) => all.filter((one) => one.id !== id))
     } catch (failure) {
       // The answer was lost, or it had been deleted elsewhere.

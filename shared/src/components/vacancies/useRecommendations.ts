@@ -5,7 +5,6 @@ import { useLatest } from '@shared/composables/useLatest'
 import { useReconnect } from '@shared/composables/useReconnect'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
-import { accepted } from '@shared/lib/accepted'
 import { failureText } from '@shared/lib/failureText'
 import { isAnswerLost } from '@shared/lib/isAnswerLost'
 import { resumeId } from '@shared/lib/resumeSelection'
@@ -103,7 +102,7 @@ export function useRecommendations() {
     const expected_hh_session_id = context.value?.hh_session_id ?? null
     const isNew = resumeId(savedUrl ?? '') !== resumeId(url)
     try {
-      await accepted(api.refreshResumeFromHH({ resume_url: url, expected_hh_session_id }))
+      await api.refreshResumeFromHH({ resume_url: url, expected_hh_session_id })
     } catch (reason) {
       const held = isNew && isAnswerLost(reason) ? await api.getResumeContext().catch(() => null) : null
       if (resumeId(held?.selected_resume_url ?? '') !== resumeId(url)) throw reason
@@ -135,7 +134,7 @@ export function useRecommendations() {
   async function hide(id: VacancyId): Promise<void> {
     if (hidden.has(id)) return
     hidden.add(id)
-    const dismiss = () => accepted(api.dismissVacancy(id))
+    const dismiss = () => api.dismissVacancy(id)
     try {
       await dismiss().catch((reason: unknown) => {
         // Hiding it twice does no harm.

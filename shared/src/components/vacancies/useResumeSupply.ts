@@ -2,7 +2,6 @@ import { reactive, ref } from 'vue'
 import { api } from '@shared/api'
 import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
-import { accepted } from '@shared/lib/accepted'
 import { failureText } from '@shared/lib/failureText'
 
 const MAX_FILE_BYTES = 5 * 1024 * 1024
@@ -13,12 +12,12 @@ export function useResumeSupply(onDone: () => Promise<void>) {
   const status = ref('')
   const failed = ref(false)
 
-  async function take(kind: 'file' | 'hh', start: string, send: () => Promise<object>, fallback: string) {
+  async function take(kind: 'file' | 'hh', start: string, send: () => Promise<unknown>, fallback: string) {
     busy.value = kind
     status.value = start
     failed.value = false
     try {
-      await accepted(send(), fallback)
+      await send()
       status.value = t('Готово! Подбираю вакансии…')
       await onDone()
       status.value = ''

@@ -47,6 +47,8 @@ export class SidecarTransport {
 
   async request<T>(path: string, init: SidecarRequestInit = {}): Promise<T> {
     const response = await fetch(this.baseUrl + path, {
+      // Otherwise Chromium holds a request back while an equal one hangs.
+      cache: 'no-store',
       ...init,
       headers: {
         'Content-Type': 'application/json',

@@ -1,8 +1,8 @@
 import { computed, reactive, ref, watch } from 'vue'
 import { api, type HhSession } from '@shared/api'
 import { useLoad } from '@shared/composables/useLoad'
+import { readNamingAccount } from '@shared/lib/activeHhAccount'
 import { failureText } from '@shared/lib/failureText'
-import { checkActiveHhAccount, rememberActiveHhAccount } from './activeHhAccount'
 
 export const HH_LABEL_MAX = 50
 
@@ -28,9 +28,9 @@ interface Change {
 /** The user's HH accounts as the server lists them, and what can be changed about them. */
 export function useHhAccounts() {
   const list = useLoad(
-    async (): Promise<readonly HhSession[]> => (await api.getHhSessions()).items ?? [],
+    () =>
+      readNamingAccount(api.getHhSessions, (accounts) => accounts.find((one) => one.is_active)?.id ?? null),
     (failure) => failureText(failure, 'Ошибка загрузки'),
-    { onAnswer: checkActiveHhAccount },
   )
   /**
    * In the server's order; null while the list is not known. An empty list doesn't count after a failed load: the first
@@ -67,7 +67,6 @@ export function useHhAccounts() {
     try {
       await send()
       list.update(apply)
-      rememberActiveHhAccount(list.data ?? [])
     } catch (failure) {
       error.value = failureText(failure, fallback)
       // Perhaps the server has made the change, and only its answer was lost.

@@ -1,0 +1,91 @@
+import { computed, onScopeDispose, reactive, readonly, ref, watch } from 'vue'
+import { api } from '@shared/api'
+import { useLatest } from '@shared/composables/useLatest'
+import { t } from '@shared/i18n'
+import { failureText } from '@shared/lib/failureText'
+import { requireHhAccount } from '@shared/lib/requireHhAccount'
+import { onServerStateEvent } from '@shared/lib/serverStateBus'
+
+interface Letter {
+  /** The text in the form. */
+  get: () => string
+  set: (text: string) => void
+  /** Applications carry the user's own letter. Otherwise nothing changes its text. */
+  isUsed: () => boolean
+  /** In which language the AI writes it; without one, the saved language counts. */
+  language?: () => string | null | undefined
+}
+
+/**
+ * The user's own cover letter in a form of settings: they write it, or the AI does from the active HH account's resume.
+ * A text that something else has replaced can be brought back.
+ */
+export function useOwnLetter({ get, set, isUsed, language }: Letter) {
+  const requests = useLatest()
+  const generating = ref(false)
+  const error = ref('')
+  const replaced = ref<{ own: string; by: string } | null>(null)
+
+  // An error about a missing letter, or a failed attempt to write one, doesn't matter once there is a letter.
+  watch(get, (text) => {
+    if (text.trim()) error.value = ''
+  })
+
+  /** Puts another text in the place of the user's own. */
+  function replace(by: string): void {
+    const own = get()
+    if (own.trim() && own !== by) replaced.value = { own, by }
+    set(by)
+  }
+
+  /** Has the AI write the letter, which takes up to two minutes. */
+  async function generate(): Promise<void> {
+    if (generating.value) return
+    const isCurrent = requests.begin()
+    const before = get()
+    const fallback = t('Ошибка генерации')
+    generating.value = true
+    error.value = ''
+    try {
+      await requireHhAccount()
+      const { letter } = await api.generateFixedCoverLetter(null, null, null, language?.() ?? undefined)
+      if (!isCurrent() || !isUsed()) return
+      if (!letter) throw new Error(fallback)
+      if (get() === before) replace(letter)
+      else error.value = t('Пока письмо писалось, текст изменился — оставили твой вариант.')
+    } catch (failure) {
+      if (isCurrent() && isUsed()) error.value = failureText(failure, fallback)
+    } finally {
+      if (isCurrent()) generating.value = false
+    }
+  }
+
+  /** Forgets a letter that is being written, for example since the form closes. */
+  function cancel(): void {
+    requests.cancel()
+    generating.value = false
+    error.value = ''
+  }
+
+  // The letter comes from the resume of one account.
+  onScopeDispose(
+    onServerStateEvent((event) => {
+      if (event === 'hh-session-switched') cancel()
+    }),
+  )
+
+  return reactive({
+    generating: readonly(generating),
+    error: readonly(error),
+    generate,
+    cancel,
+    replace,
+    /** Until the user edits what has taken the place of their text. */
+    restorable: computed(() => replaced.value !== null && replaced.value.by === get()),
+    restore(): void {
+      if (replaced.value) set(replaced.value.own)
+    },
+  })
+}
+
+export type OwnLetter = ReturnType<typeof useOwnLetter>
