@@ -87,6 +87,15 @@ it('without jobs there is no experience; a changed school has to be checked agai
   expect(checked.map(({ element }) => element.disabled)).toEqual([false, true])
 })
 
+it('a removed entry takes its delete button along, and the focus goes to the text of the next one', async () => {
+  const { editor } = open()
+  const buttons = () => editor.findAll('button').filter((button) => button.text() === 'Удалить образование')
+  const [first, second] = buttons()
+  await first?.trigger('click')
+  expect(buttons().map((button) => button.element)).toEqual([second?.element])
+  expect((document.activeElement as HTMLInputElement).value).toBe('Курсы')
+})
+
 it.each([
   [{ 'experience.0.start': 'Рано' }, ['Начало: месяц', 'Начало: год']],
   [{ 'experience.0.start.year': 'Рано' }, ['Начало: год']],
