@@ -171,6 +171,15 @@ it.each([
   expect(page.text()).toContain('Тест пройден')
 })
 
+it.each([
+  ['no_resume', '/account/ai'],
+  ['session_expired', '/hh-accounts'],
+])('leads from %s to where that is mended', async (state, address) => {
+  status = () => ({ state })
+  const { page } = await openPage()
+  expect(page.get('a').attributes('href')).toBe(address)
+})
+
 it('forgets the test of the former user, and whatever arrives late', async () => {
   status = () => RUNNING
   const { page, press, pass, count } = await openPage()

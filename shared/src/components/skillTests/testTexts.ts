@@ -17,8 +17,8 @@ interface TestEnding {
   badge: string
   tone: 'neutral' | 'good' | 'warn' | 'bad'
   lines: string[]
-  /** Leads to the HH accounts, where the user can mend what stopped the test. */
-  link?: string
+  /** Leads to where the user can mend what stopped the test. */
+  link?: { to: string; label: string }
   /** Offers to ask for the status again. */
   uncertain?: boolean
   back: string
@@ -48,7 +48,7 @@ const ENDINGS: Readonly<Record<string, (status: SkillTestStatus) => TestEnding>>
     badge: t('Сессия истекла'),
     tone: 'warn',
     lines: [t('Авторизуйся заново через раздел HH аккаунтов.')],
-    link: t('Подключить аккаунт заново'),
+    link: { to: '/hh-accounts', label: t('Подключить аккаунт заново') },
     back: t('К списку тестов'),
   }),
   cancelled: ({ message }) => ({
@@ -60,8 +60,8 @@ const ENDINGS: Readonly<Record<string, (status: SkillTestStatus) => TestEnding>>
   no_resume: () => ({
     badge: t('Нужно выбрать резюме'),
     tone: 'warn',
-    lines: [t('Выбери резюме в настройках подключённого аккаунта, затем вернись к тестам.')],
-    link: t('Выбрать резюме'),
+    lines: [t('Выбери резюме в разделе «AI и письма», затем вернись к тестам.')],
+    link: { to: '/account/ai', label: t('Выбрать резюме') },
     back: t('К списку тестов'),
   }),
 }
