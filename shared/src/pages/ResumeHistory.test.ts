@@ -2,6 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createApi } from '@shared/api'
 import { fmtTime, summaryText } from '@shared/components/resumeHistory/editTexts'
+import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
 import ResumeHistory from './ResumeHistory.vue'
 
@@ -12,11 +13,12 @@ let edits: { id: number; restored_at?: string; [key: string]: unknown }[]
 let special: Record<string, () => Response | object | Promise<Response | object>>
 
 beforeEach(() => {
+  notifyServerStateEvent('session-reset')
   edits = [1, 2].map((id) => ({
     id,
     source: 'pre_fix',
     source_label: 'Правка',
-    created_at: '2026-12-31T10:00:00',
+    created_at: new Date().toISOString(),
   }))
   special = {}
   createApi(() => 'Bearer token')
@@ -95,6 +97,28 @@ it.each([
   expect(page.text()).toContain(shown)
   expect(buttons('Откатить')).toHaveLength(left)
   expect(page.findAll('.trouble')).toHaveLength(left - 1)
+})
+
+it('still knows a rollback when its user returns from another page', async () => {
+  let finish!: (answer: object) => void
+  special['POST /resume-history/1/restore'] = () => new Promise((resolve) => (finish = resolve))
+  const first = await openPage()
+  await first.press('Откатить')
+  await first.press('Подтвердить откат')
+  first.page.unmount()
+  const { page, buttons } = await openPage()
+  expect([buttons('Откатываю…'), buttons('Откатить')].map((each) => each.length)).toEqual([1, 1])
+  finish({ ok: true })
+  await flushPromises()
+  expect(page.text()).toContain('откачено сегодня')
+  expect(buttons('Откатить')).toHaveLength(1)
+})
+
+it('offers no rollback after a day', async () => {
+  const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString()
+  edits = edits.map((edit) => ({ ...edit, created_at: hoursAgo(edit.id === 1 ? 23 : 25) }))
+  const { buttons } = await openPage()
+  expect(buttons('Откатить')).toHaveLength(1)
 })
 
 it('words the time and the sections of an edit', () => {
