@@ -12,6 +12,25 @@ export interface AnalysisScope {
   readonly sessionVersion: number
 }
 
+/** What came of writing edits to HH. */
+export interface ApplyResult extends RewriteResult {
+  /** Sections that HH hasn't taken although they were sent. */
+  refused?: ResumeSectionKey[]
+}
+
+/** Which edits are to be applied. Jobs are named by their place in the resume. */
+interface StoredTicks {
+  title: boolean
+  skills: boolean
+  about: boolean
+  experienceIdx: number[]
+}
+
+/** The plan of edits as it was before the AI wrote a section anew. */
+export type ReplacedPlans = Partial<
+  Record<'skills' | 'experience', { proposed: ResumeSections | null; ticks: StoredTicks }>
+>
+
 /** A review of a resume, with all that came of it. */
 export interface RoastRunRecord {
   version: number
@@ -39,9 +58,12 @@ export interface RoastRunRecord {
   comments?: string
   /** The user has changed the proposed edits. */
   hasOwnEdits?: boolean
+  replaced?: ReplacedPlans
+  /** Without them, all edits are ticked. */
+  ticks?: StoredTicks
   previewStatus?: 'pending' | 'complete' | 'error'
   previewError?: string
-  appliedResult?: RewriteResult | null
+  appliedResult?: ApplyResult | null
   /** What was written to HH. */
   appliedSections?: ResumeSections | null
 }

@@ -27,8 +27,11 @@ type Answer = Response | object | Promise<Response | object>
 /** Takes the place of an answer, by path. */
 let special: Record<string, (call: RecordedCall) => Answer>
 let account: number
+/** What the resume on HH says. */
+let onHh: ResumeSections
 
 beforeEach(() => {
+  onHh = ON_HH
   notifyServerStateEvent('session-reset')
   keptDrafts.clear()
   localStorage.clear()
@@ -74,11 +77,18 @@ function answer(call: RecordedCall): Answer {
     case '/rewrite/preview':
       return { ok: true, proposed: PLAN, previous: ON_HH, comments: 'Смотри' }
     case '/rewrite/preview/previous':
-      return { ok: true, previous: ON_HH }
+      return { ok: true, previous: onHh }
     case '/rewrite/apply':
-      return { ok: true, message: 'Обновлено', can_undo: true, snapshot_id: 5 }
+      return apply(call)
   }
   return { ok: true }
+}
+
+function apply({ body }: RecordedCall) {
+  const { experience = [], ...sections } = (body as { sections: ResumeSections }).sections
+  const jobs = onHh.experience?.map((job, index) => experience?.[index] ?? job)
+  onHh = { ...onHh, ...sections, experience: jobs }
+  return { ok: true, message: 'Обновлено', can_undo: true, snapshot_id: 5 }
 }
 
 /** Waits for the event streams as well, which need a few turns for each piece. */
@@ -186,41 +196,114 @@ it.each([false, true])(
   },
 )
 
-it('says that edits are applied only of what was sent, also on the next visit', async () => {
+it('writes what is ticked and not on HH yet, on the next visit as well, until somebody rolls it back', async () => {
   const first = await openPlan()
   await first.tick('Применить навыки').setValue(false)
   await first.field('Новый заголовок').setValue(' Мой ')
-  let finish!: (answer: object) => void
-  special['/rewrite/apply'] = () => new Promise((resolve) => (finish = resolve))
+  let finish!: () => void
+  special['/rewrite/apply'] = (call) => new Promise((resolve) => (finish = () => resolve(apply(call))))
   await first.press('Применить выбранное (3)')
   expect(first.bodies('/rewrite/apply')).toMatchObject([
     { sections: { title: 'Мой', about: 'Новое', experience: [null, { description: 'Новое место' }] } },
   ])
   await first.field('Новый текст О себе').setValue('Ещё новее')
-  finish({ ok: true, can_undo: true, snapshot_id: 5 })
+  finish()
   await settle()
   expect(first.page.text()).toContain('Готово!')
-  expect(first.page.text()).not.toContain('Правки применены')
 
   delete special['/rewrite/apply']
-  await first.press('Применить выбранное (3)')
+  await first.press('Применить выбранное (1)')
   expect(first.page.text()).toContain('Правки применены')
   first.page.unmount()
-  special['/rewrite/preview/previous'] = () => ({ ok: true, previous: PLAN })
-  // The skills were left out, and are ticked again.
-  const { page, press } = await openPage()
+  const { page, press, tick } = await openPage()
   await press('Применить')
-  expect(page.text()).toContain('Применить выбранное (4)')
+  expect(page.text()).toContain('Правки применены')
+  expect(tick('Применить навыки').element.checked).toBe(false)
+  await tick('Применить навыки').setValue(true)
+  expect(page.text()).toContain('Применить выбранное (1)')
+
+  await press('История')
+  onHh = { ...onHh, about: 'Новое' }
+  await press('Прожарка')
+  expect(page.text()).toContain('Применить выбранное (2)')
+})
+
+it('compares edits after an apply with what was applied', async () => {
+  const { page, press, field, bodies } = await openPlan()
   await press('Применить выбранное (4)')
-  page.unmount()
-  const last = await openPage()
-  await last.press('Применить')
-  expect(last.page.text()).toContain('Правки применены')
-  // Somebody rolls them back in the history.
-  await last.press('История')
-  special['/rewrite/preview/previous'] = () => ({ ok: true, previous: ON_HH })
-  await last.press('Прожарка')
-  expect(last.page.text()).toContain('Применить выбранное (4)')
+  await field('Новый заголовок').setValue('Старый')
+  expect(page.get('[aria-label=Заголовок] del').text()).toContain('Новый')
+  expect(page.get('[aria-label="О себе"]').text()).toContain('Уже на hh.ru')
+  await press('Применить выбранное (1)')
+  expect(bodies('/rewrite/apply').at(-1)).toMatchObject({ sections: { title: 'Старый' } })
+  expect(onHh).toEqual({ ...PLAN, title: 'Старый', experience: [{ description: 'А' }, PLAN.experience?.[1]] })
+})
+
+it('compares with the resume that was chosen last, whatever arrives late', async () => {
+  special['/resumes'] = () => ({
+    ok: true,
+    items: ['А', 'Б'].map((title) => ({ url: `${URL}${title}`, title: `Резюме ${title}` })),
+  })
+  const { page, press } = await openPage()
+  await press('или вставить текст вручную')
+  await page.get('textarea[placeholder^="Вставь"]').setValue('я'.repeat(50))
+  await page
+    .findAll('button')
+    .find((button) => button.text() === 'Прожарить')
+    ?.trigger('click')
+  await settle()
+  await press('Применить')
+  const answers = new Map<unknown, (answer: object) => void>()
+  special['/rewrite/preview/previous'] = ({ body }) =>
+    new Promise((resolve) => answers.set((body as { resume_url: string }).resume_url, resolve))
+  await press('Резюме А')
+  await press('Изменить')
+  await press('Резюме Б')
+  answers.get(`${URL}Б`)?.({ ok: true, previous: ON_HH })
+  await settle()
+  answers.get(`${URL}А`)?.({ ok: true, previous: { ...ON_HH, title: 'Новый' } })
+  await settle()
+  expect(page.text()).toContain('Применить выбранное (4)')
+  expect(page.get('[aria-label=Заголовок] del').text()).toContain('Старый')
+})
+
+it('leaves an emptied section as it is on HH, and says so', async () => {
+  const { page, field, tick, press } = await openPlan()
+  await field('Новый текст О себе').setValue(' ')
+  expect(page.get('[aria-label="О себе"]').text()).toContain('на hh.ru останется прежний')
+  expect(page.find('[aria-label="О себе"] del').exists()).toBe(false)
+  expect([
+    tick('Применить раздел О себе').element.checked,
+    tick('Применить раздел О себе').element.disabled,
+  ]).toEqual([false, true])
+  await press('Применить выбранное (3)')
+  expect(onHh.about).toBe('Старое')
+})
+
+it.each([
+  [['title', 'about'], 'Применено не всё.', 'Применить выбранное (2)'],
+  [['title', 'skills', 'about', 'experience'], 'Готово!', 'Правки применены'],
+  [[], 'Готово!', 'Правки применены'],
+  [['Заголовок'], 'Готово!', 'Правки применены'],
+])('tells what HH has taken, if it names %j', async (applied_sections, told, next) => {
+  special['/rewrite/apply'] = () => ({ ok: true, applied_sections })
+  const { page, press } = await openPlan()
+  await press('Применить выбранное (4)')
+  expect(page.text()).toContain(told)
+  expect(page.text().includes('hh.ru не принял: Навыки, Опыт.')).toBe(next.startsWith('Применить'))
+  expect(page.text()).toContain(next)
+})
+
+it('tells a failed apply alone, not beside the success before it', async () => {
+  const { page, press, tick } = await openPlan()
+  await tick('Применить навыки').setValue(false)
+  await press('Применить выбранное (3)')
+  await tick('Применить навыки').setValue(true)
+  special['/rewrite/apply'] = () => json({ detail: 'HH закрыт' }, 409)
+  await press('Применить выбранное (1)')
+  expect(page.text()).toContain('HH закрыт')
+  expect(page.text()).not.toContain('Готово!')
+  expect(page.text()).toContain('Откатить последнее изменение')
 })
 
 const lost = () => Promise.reject(new TypeError('Failed to fetch'))
@@ -273,6 +356,26 @@ it('puts no text of the AI over what the user has edited since', async () => {
     'Java',
     'Новый',
   ])
+  await press('Вернуть как было')
+  expect(field('Новые навыки').element.value).toBe('Rust')
+})
+
+it('brings back the jobs, with their ticks, that the AI has written anew more than once', async () => {
+  const { page, press, field, tick } = await openPlan()
+  const job = 'Новое описание места работы №2'
+  await field(job).setValue('Моё')
+  await tick('Применить место работы №2').setValue(false)
+  for (const description of ['Раз', 'Два']) {
+    special['/rewrite/preview'] = () => ({ ok: true, proposed: { experience: [null, { description }] } })
+    await press('Пересоздать опыт')
+    expect(field(job).element.value).toBe(description)
+  }
+  await press('Вернуть как было')
+  expect([field(job).element.value, tick('Применить место работы №2').element.checked]).toEqual([
+    'Моё',
+    false,
+  ])
+  expect(page.text()).not.toContain('Вернуть как было')
 })
 
 it('asks before the user’s own texts are lost to another review', async () => {
@@ -363,6 +466,17 @@ it('reads a prompt that it could not read before it saves one, and keeps what wa
   expect(prompt.element.value).toBe('Будь добрее')
 })
 
+it('reads once more who its user is when that has failed, before it reviews', async () => {
+  special['/auth/me'] = () => json({}, 500)
+  const { page, press, bodies } = await openPage()
+  await press('Прожарить резюме')
+  expect(page.text()).toContain('Не удалось подтвердить аккаунт.')
+  expect(bodies('/roast')).toEqual([])
+  delete special['/auth/me']
+  await press('Прожарить резюме')
+  expect(page.get('.reading').text()).toBe('Опыт силён')
+})
+
 it('reviews a pasted text once it is long enough, and says to which resume the edits go', async () => {
   const { page, press, bodies } = await openPage()
   await press('или вставить текст вручную')
@@ -420,6 +534,22 @@ it.each([
     expect(field.exists() ? field.element.value : undefined).toBe(expected)
   },
 )
+
+it('keeps a pasted text for its HH account while another one is active', async () => {
+  const { page, press } = await openPage()
+  const field = () => page.find<HTMLTextAreaElement>('textarea[placeholder^="Вставь"]').element.value
+  const switchTo = async (next: number) => {
+    account = next
+    notifyServerStateEvent('hh-session-switched')
+    await settle()
+  }
+  await press('или вставить текст вручную')
+  await page.get('textarea[placeholder^="Вставь"]').setValue('Мой текст')
+  await switchTo(4)
+  expect(field()).toBe('')
+  await switchTo(3)
+  expect(field()).toBe('Мой текст')
+})
 
 it.each([
   ['cv.PDF', '', 10, ''],

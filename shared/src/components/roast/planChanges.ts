@@ -12,7 +12,10 @@ export interface Ticks {
   experienceIdx: Set<number>
 }
 
-type Job = NonNullable<ResumeSections['experience']>[number]
+/** A section, or a job by its place in the resume. */
+export type RowKey = 'title' | 'skills' | 'about' | number
+
+type Jobs = NonNullable<ResumeSections['experience']>
 
 const isSameText = (one: string | null | undefined, other: string | null | undefined) =>
   typeof one === 'string' && typeof other === 'string' && one.trim() === other.trim()
@@ -37,6 +40,19 @@ export function changesOf(proposed: ResumeSections, previous: ResumeSections | n
   return changes
 }
 
+/** Returns what HH has after `written` was applied to it. */
+export function afterApply(before: ResumeSections | null, written: ResumeSections): ResumeSections {
+  const { experience } = written
+  const all = { ...before, ...written }
+  return experience ? { ...all, experience: jobsOver(before?.experience, experience) } : all
+}
+
+/** Puts newer jobs over older ones. Where there is no newer text, the older one stays. */
+function jobsOver(older: ResumeSections['experience'], newer: Jobs): Jobs {
+  const length = Math.max(older?.length ?? 0, newer.length)
+  return Array.from({ length }, (_, index) => newer[index] ?? older?.[index] ?? null)
+}
+
 const filled = (items: readonly string[]) => items.map((item) => item.trim()).filter(Boolean)
 
 /** Returns what is to be written to HH: the ticked changes that aren't empty. */
@@ -47,7 +63,7 @@ export function chosenSections(changes: ResumeSections, ticks: Ticks): ResumeSec
   if (title && ticks.title) chosen.title = title
   if (skills.length > 0 && ticks.skills) chosen.skills = skills
   if (about && ticks.about) chosen.about = about
-  const jobs = changes.experience?.map((job, index): Job => {
+  const jobs = changes.experience?.map((job, index): Jobs[number] => {
     const description = job?.description?.trim()
     return description && ticks.experienceIdx.has(index) ? { description } : null
   })
@@ -55,12 +71,19 @@ export function chosenSections(changes: ResumeSections, ticks: Ticks): ResumeSec
   return chosen
 }
 
-export function countSections({ title, skills, about, experience }: ResumeSections): number {
-  return [title, skills, about, ...(experience ?? [])].filter(Boolean).length
+/** The sections and jobs that have a text. */
+export function rowsIn(sections: ResumeSections): RowKey[] {
+  const keys = (['title', 'skills', 'about'] as const).filter((key) => sections[key]?.length)
+  return [...keys, ...proposedJobs(sections)]
 }
 
-export const isSameSelection = (one: ResumeSections | null, other: ResumeSections): boolean =>
-  one !== null && SECTION_KEYS.every((key) => JSON.stringify(one[key]) === JSON.stringify(other[key]))
+export const countSections = (sections: ResumeSections): number => rowsIn(sections).length
+
+/** Which of the sent sections HH hasn't taken, if it says so. Names that aren't ours tell nothing. */
+export function refusedSections(sent: ResumeSections, taken: readonly string[]): ResumeSectionKey[] {
+  const isKnown = taken.length > 0 && taken.every((name) => SECTION_KEYS.some((key) => key === name))
+  return isKnown ? SECTION_KEYS.filter((key) => sent[key] && !taken.includes(key)) : []
+}
 
 /** The jobs for which there is a proposal. */
 export const proposedJobs = (sections: ResumeSections | null | undefined): number[] =>

@@ -33,26 +33,26 @@ warnBeforeDraftLoss(hasOwnTexts)
 // The edits that a review has led to are stored, but not for longer than their user is signed in.
 warnBeforeSignOut(() => hasUnsavedTexts(loadAnalysis(roastDrafts.scope)))
 
-const KEPT = 'roast'
-/** What was typed before the HH account changed, until it is known to what. */
-let aside: typeof EMPTY | null = null
+/** Each HH account has texts of its own; null stands for none. */
+const keptAs = (accountId: number | null) => `roast:${accountId}`
+
+warnBeforeSignOut(() => [...keptDrafts.keys()].some((key) => key.startsWith('roast:')))
 
 onServerStateEvent((event) => {
   if (event !== 'session-reset' && event !== 'hh-session-switched') return
-  if (event === 'hh-session-switched') aside ??= { ...roastDrafts }
-  else {
-    if (hasOwnTexts()) keptDrafts.set(KEPT, { ...roastDrafts })
-    aside = null
-  }
+  const { scope } = roastDrafts
+  if (scope && hasOwnTexts()) keptDrafts.set(keptAs(scope.accountId), { ...roastDrafts })
   Object.assign(roastDrafts, EMPTY)
 })
 
-/** Whoever had to link an HH account, or to sign in again, here or to HH, finds their texts as they were. */
+/** Whoever returns to an HH account, links their first one, or signs in again, finds their texts as they were. */
 export function claimDrafts(scope: AnalysisScope | null): void {
-  aside ??= (keptDrafts.get(KEPT) as typeof EMPTY | undefined) ?? null
-  keptDrafts.delete(KEPT)
-  const before = aside?.scope?.accountId
-  if (scope && (before === null || before === scope.accountId)) Object.assign(roastDrafts, aside)
-  aside = null
+  if (scope && !hasOwnTexts()) {
+    const key = [scope.accountId, null].map(keptAs).find((each) => keptDrafts.has(each))
+    if (key) {
+      Object.assign(roastDrafts, keptDrafts.get(key))
+      keptDrafts.delete(key)
+    }
+  }
   roastDrafts.scope = scope
 }

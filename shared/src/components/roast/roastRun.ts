@@ -1,24 +1,22 @@
 import { reactive } from 'vue'
-import {
-  newOperationId,
-  type ResumeSectionKey,
-  type ResumeSections,
-  type RewriteResult,
-  type RoastPreset,
-} from '@shared/api'
+import { newOperationId, type ResumeSectionKey, type ResumeSections, type RoastPreset } from '@shared/api'
 import {
   type AnalysisScope,
+  type ApplyResult,
+  type ReplacedPlans,
   type RoastRunData,
   type RoastRunRecord,
   updateAnalysis,
 } from '@shared/lib/resumeAnalysisStorage'
 import { inflightPreview, trackPreview } from '@shared/lib/roastPreviewRuns'
 import {
+  afterApply,
   changesOf,
   chosenSections,
   countSections,
-  isSameSelection,
   proposedJobs,
+  type RowKey,
+  rowsIn,
   type Ticks,
 } from './planChanges'
 
@@ -53,13 +51,15 @@ export interface RoastRun extends RoastOrder {
 
   /** The proposed edits, as the user has changed them. Null until there are any. */
   proposed: ResumeSections | null
-  /** The same sections on HH, as far as known. */
+  /** The same sections on HH, as far as known. After an apply it is their text from before, until the next edit. */
   previous: ResumeSections | null
   aiComments: string
   isLoadingProposed: boolean
   proposedError: string
   regeneratingSection: 'skills' | 'experience' | null
   regenerationError: string
+  /** By section, from before the AI wrote it anew: until the user edits the new text. */
+  replaced: ReplacedPlans
   /** The field for skills as it was typed, from which the list is read. */
   skillsDraft: string
   checked: Ticks
@@ -70,11 +70,11 @@ export interface RoastRun extends RoastOrder {
 
   /** What is being done on HH. */
   writing: 'apply' | 'undo' | null
-  applyResult: RewriteResult | null
-  /** What the last successful apply has written, unless it was undone. */
+  applyResult: ApplyResult | null
+  /** What the last successful apply has written, unless it was undone or `previous` has it by now. */
   appliedSections: ResumeSections | null
-  /** That was all that is ticked, and nothing has been ticked or unticked since. */
-  appliedUnchanged: boolean
+  /** Rows that were applied at any time. They stay when HH has their text, so that it can be changed once more. */
+  appliedRows: Set<RowKey>
   undoDone: boolean
 }
 
@@ -102,6 +102,7 @@ export function createRun(
     proposedError: '',
     regeneratingSection: null,
     regenerationError: '',
+    replaced: {},
     skillsDraft: '',
     checked: freshTicks(),
     hasOwnEdits: false,
@@ -109,7 +110,7 @@ export function createRun(
     writing: null,
     applyResult: null,
     appliedSections: null,
-    appliedUnchanged: false,
+    appliedRows: new Set(),
     undoDone: false,
   })
 }
@@ -127,16 +128,34 @@ export function showPlan(run: RoastRun, plan: ResumeSections): void {
   if (plan.experience) run.checked.experienceIdx = new Set(proposedJobs(plan))
 }
 
+/** What HH has now, as far as known. */
+const onHh = ({ previous, appliedSections }: RoastRun): ResumeSections | null =>
+  appliedSections ? afterApply(previous, appliedSections) : previous
+
+/** The proposed edits that HH doesn't have. */
+export const openChanges = (run: RoastRun): ResumeSections =>
+  run.proposed ? changesOf(run.proposed, onHh(run)) : {}
+
 /** What an apply would write to HH. */
-export const selectionOf = ({ proposed, previous, checked }: RoastRun): ResumeSections =>
-  proposed ? chosenSections(changesOf(proposed, previous), checked) : {}
+export const selectionOf = (run: RoastRun): ResumeSections => chosenSections(openChanges(run), run.checked)
+
+/** From now on, the edits are compared with what was applied. Until then, a rollback can be told from `previous`. */
+export function compareWithApplied(run: RoastRun): void {
+  run.previous = onHh(run)
+  run.appliedSections = null
+}
 
 /** Whether a new review would lose texts of the user: HH doesn't have them as they stand here. */
 export function hasUnsavedTexts(run: RoastRun | RoastRunRecord | null): boolean {
   if (!run?.hasOwnEdits) return false
-  const { appliedSections, proposed = null } = run
-  return !appliedSections || countSections(changesOf(appliedSections, proposed)) > 0
+  const { appliedSections, proposed, previous } = run
+  const lost = appliedSections
+    ? changesOf(appliedSections, proposed ?? null)
+    : changesOf(proposed ?? {}, previous ?? null)
+  return countSections(lost) > 0
 }
+
+export const ticksOf = ({ checked }: RoastRun) => ({ ...checked, experienceIdx: [...checked.experienceIdx] })
 
 export function recordOf(run: RoastRun): RoastRunData {
   return {
@@ -153,6 +172,8 @@ export function recordOf(run: RoastRun): RoastRunData {
     previous: run.previous,
     comments: run.aiComments,
     hasOwnEdits: run.hasOwnEdits,
+    replaced: run.replaced,
+    ticks: ticksOf(run),
     ...(run.isLoadingProposed
       ? { previewStatus: 'pending' }
       : run.proposedError
@@ -179,12 +200,14 @@ export function runOf(scope: AnalysisScope, record: RoastRunRecord): RoastRun {
   run.previous = record.previous ?? null
   run.aiComments = record.comments ?? ''
   run.hasOwnEdits = record.hasOwnEdits ?? false
+  run.replaced = record.replaced ?? {}
   run.proposedError = record.previewStatus === 'error' ? (record.previewError ?? '') : ''
   if (record.proposed) showPlan(run, record.proposed)
+  if (record.ticks) run.checked = { ...record.ticks, experienceIdx: new Set(record.ticks.experienceIdx) }
   // The server may have saved other versions since then, so the undo is left to the history.
   if (record.appliedResult) run.applyResult = { ...record.appliedResult, can_undo: false }
   run.appliedSections = record.appliedSections ?? null
-  run.appliedUnchanged = isSameSelection(run.appliedSections, selectionOf(run))
+  run.appliedRows = new Set(rowsIn(run.appliedSections ?? {}))
   return run
 }
 

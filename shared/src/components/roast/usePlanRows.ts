@@ -1,12 +1,11 @@
 import { computed, onScopeDispose, ref } from 'vue'
 import type { ResumeSections } from '@shared/api'
+import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
-import type { RoastRun } from './roastRun'
+import { type RowKey, rowsIn } from './planChanges'
+import { openChanges, type RoastRun } from './roastRun'
 import { sectionLabel } from './sectionLabel'
 import type { RoastPlan } from './useRoastPlan'
-
-/** A section, or a job by its place in the resume. */
-export type RowKey = 'title' | 'skills' | 'about' | number
 
 export interface PlanRowData {
   key: RowKey
@@ -15,6 +14,8 @@ export interface PlanRowData {
   tick: string
   field: string
   hint?: string
+  /** Why HH keeps the text that it has; empty if the row can be applied. */
+  kept: string
   /** What is on HH; null if that isn't known. */
   before: string | null
   /** What would be written there. */
@@ -28,7 +29,10 @@ export interface PlanRowData {
 /** After a click that ends an edit, rows move only when the click itself has ended. */
 const AFTER_CLICK_MS = 300
 
-/** The proposed edits as rows. The one that is being edited stays, even when its text happens to equal that on HH. */
+/**
+ * The proposed edits as rows. One that is being edited, or that was applied before, stays even when its text equals that
+ * on HH.
+ */
 export function usePlanRows(plan: RoastPlan, run: () => RoastRun) {
   const editing = ref<RowKey | null>(null)
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -46,18 +50,27 @@ export function usePlanRows(plan: RoastPlan, run: () => RoastRun) {
     }, AFTER_CLICK_MS)
   }
 
+  const open = computed(() => rowsIn(openChanges(run())))
+  const stays = (key: RowKey) => editing.value === key || run().appliedRows.has(key)
+
+  function keptText({ key, after }: TextRow): string {
+    if (!after.trim()) return t('Пустой текст не применится: на {p0} останется прежний', { p0: HH_SITE })
+    return open.value.includes(key) ? '' : t('Уже на {p0}', { p0: HH_SITE })
+  }
+  const withKept = (row: TextRow): PlanRowData => ({ ...row, kept: keptText(row) })
+
   const rows = computed(() => {
     const changes = plan.effectiveProposed ?? {}
     const { proposed } = run()
     return (['title', 'skills', 'about'] as const)
-      .filter((key) => changes[key] !== undefined || (editing.value === key && proposed?.[key]))
-      .map((key) => sectionRow(key, run()))
+      .filter((key) => changes[key] !== undefined || (stays(key) && proposed?.[key]))
+      .map((key) => withKept(sectionRow(key, run())))
   })
 
   const jobRows = computed(() => {
     const changes = plan.effectiveProposed?.experience ?? []
     return (run().proposed?.experience ?? []).flatMap((job, index) =>
-      job && (changes[index] || editing.value === index) ? [jobRow(index, run())] : [],
+      job && (changes[index] || stays(index)) ? [withKept(jobRow(index, run()))] : [],
     )
   })
 
@@ -73,7 +86,9 @@ const FIELDS = {
 const asText = (value: ResumeSections['title' | 'skills' | 'about']): string | null =>
   Array.isArray(value) ? value.join(', ') : (value ?? null)
 
-function sectionRow(key: keyof typeof FIELDS, { proposed, previous, skillsDraft }: RoastRun): PlanRowData {
+type TextRow = Omit<PlanRowData, 'kept'>
+
+function sectionRow(key: keyof typeof FIELDS, { proposed, previous, skillsDraft }: RoastRun): TextRow {
   const { tick, field, lines } = FIELDS[key]
   const after = asText(proposed?.[key]) ?? ''
   const row = {
@@ -94,7 +109,7 @@ function sectionRow(key: keyof typeof FIELDS, { proposed, previous, skillsDraft 
   }
 }
 
-function jobRow(index: number, { proposed, previous }: RoastRun): PlanRowData {
+function jobRow(index: number, { proposed, previous }: RoastRun): TextRow {
   const number = { p0: index + 1 }
   const after = proposed?.experience?.[index]?.description ?? ''
   const before = previous?.experience?.[index]

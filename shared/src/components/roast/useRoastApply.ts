@@ -4,13 +4,20 @@ import { t } from '@shared/i18n'
 import { apiErrorCode } from '@shared/lib/apiErrors'
 import { isAnswerLost } from '@shared/lib/isAnswerLost'
 import { isAnalysisScopeActive } from '@shared/lib/resumeAnalysisStorage'
-import { resumeRevision } from '@shared/lib/resumeRevision'
+import { resumeRevision, resumeRollbacks } from '@shared/lib/resumeRevision'
 import { resumesQuery } from '@shared/lib/serverQueries'
 import { isRecord } from '@shared/utils/isRecord'
 import { plainCopy } from '@shared/utils/plainCopy'
-import { changesOf, isSameSelection, SECTION_KEYS } from './planChanges'
+import { changesOf, refusedSections, rowsIn, SECTION_KEYS } from './planChanges'
 import { formatRoastError } from './roastErrors'
-import { hasPreviewSource, type RoastRun, saveRun, selectionOf, whileUnderWay } from './roastRun'
+import {
+  compareWithApplied,
+  hasPreviewSource,
+  type RoastRun,
+  saveRun,
+  selectionOf,
+  whileUnderWay,
+} from './roastRun'
 import type { RoastState } from './roastState'
 import type { RoastPlan } from './useRoastPlan'
 
@@ -18,7 +25,7 @@ import type { RoastPlan } from './useRoastPlan'
 export function useRoastApply(page: RoastState, plan: RoastPlan, canReadHh: () => boolean) {
   const alreadyApplied = computed(() => {
     const { run } = page
-    return Boolean(run?.applyResult?.ok && run.appliedUnchanged && !run.undoDone)
+    return Boolean(run?.applyResult?.ok && !run.undoDone && plan.selectedCount === 0)
   })
   const applyBlocked = computed(() => {
     const { run, selectedResume } = page
@@ -52,15 +59,19 @@ export function useRoastApply(page: RoastState, plan: RoastPlan, canReadHh: () =
     })
   }
 
-  function show(run: RoastRun, { ok = false, ...rest }: RewriteResult, sections: ResumeSections): void {
+  function show(run: RoastRun, { ok = false, ...rest }: RewriteResult, sent: ResumeSections): void {
     const { message = '', applied_sections = [], can_undo = false, snapshot_id = null } = rest
-    run.applyResult = { ok, message, applied_sections, can_undo, snapshot_id }
-    run.appliedSections = ok ? sections : null
-    // The user may have gone on editing and ticking.
-    run.appliedUnchanged = ok && isSameSelection(sections, selectionOf(run))
+    const refused = ok ? refusedSections(sent, applied_sections) : []
+    run.applyResult = { ok, message, applied_sections, refused, can_undo, snapshot_id }
     run.undoDone = false
-    if (ok) resumeRevision.value++
-    if (ok && sections.title) void rereadTitles()
+    // An undo leads back to the text from before this apply, not from before an earlier one.
+    compareWithApplied(run)
+    if (!ok) return
+    const taken = Object.entries(sent).filter(([key]) => !refused.some((other) => other === key))
+    run.appliedSections = Object.fromEntries(taken)
+    for (const row of rowsIn(run.appliedSections)) run.appliedRows.add(row)
+    resumeRevision.value++
+    if (run.appliedSections.title) void rereadTitles()
   }
 
   /** The titles of resumes are shown here and on other pages. */
@@ -81,33 +92,42 @@ export function useRoastApply(page: RoastState, plan: RoastPlan, canReadHh: () =
     return { ok: true, can_undo: status?.can_undo ?? false, snapshot_id: status?.snapshot_id }
   }
 
-  /** The edits may have been taken back in the history: HH then has its old text again. */
-  async function checkApplied(): Promise<void> {
+  /** The resume may have changed since: on HH, or by a rollback in the history. */
+  async function compareWithHh(): Promise<void> {
     const { run } = page
-    const applied = run?.appliedSections
-    if (!run || !applied || run.writing || page.topView !== 'roast') return
+    if (!run || run.writing || page.topView !== 'roast') return
+    const applied = run.appliedSections
+    if (!applied) {
+      await plan.fetchPrevious(run)
+      return
+    }
     const keys = SECTION_KEYS.filter((key) => applied[key])
-    const old = Object.fromEntries(keys.map((key) => [key, run.previous?.[key]]))
+    const old: ResumeSections = Object.fromEntries(keys.map((key) => [key, run.previous?.[key]]))
     if (Object.values(old).some((value) => !value)) return
     const now = await readHh(run, applied)
     if (!now || run.appliedSections !== applied || run.writing) return
     if (Object.keys(changesOf(old, now)).length > 0) return
     forgetResult(run)
-    saveRun(run)
   }
-  watch(() => [page.run, page.topView], checkApplied)
+  watch(() => [page.run, page.run?.resumeUrl, page.topView], compareWithHh)
+  watch(resumeRollbacks, () => {
+    if (page.run?.appliedSections) forgetResult(page.run)
+  })
 
   async function undoLast(): Promise<void> {
     const run = freeRun()
     const result = run?.applyResult
     if (!run || !result?.can_undo) return
+    const { previous, appliedSections } = run
     run.writing = 'undo'
     run.error = ''
     await whileUnderWay(run, async () => {
       try {
         const { ok, error } = await api.resumeUndo(result.snapshot_id)
         if (ok) {
-          if (run.appliedSections?.title) void rereadTitles()
+          if (appliedSections?.title) void rereadTitles()
+          // The user may have gone on editing, which compares with what was applied.
+          run.previous = previous
           run.appliedSections = null
           run.undoDone = true
           resumeRevision.value++
@@ -151,6 +171,8 @@ export function useRoastApply(page: RoastState, plan: RoastPlan, canReadHh: () =
   /** HH no longer has what was applied, so the page must not say so. */
   function forgetResult(run: RoastRun): void {
     run.applyResult = run.appliedSections = null
+    saveRun(run)
+    void plan.fetchPrevious(run)
   }
 
   return reactive({ alreadyApplied, applyBlocked, applySelected, undoLast })

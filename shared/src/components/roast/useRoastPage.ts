@@ -11,11 +11,11 @@ export function useRoastPage() {
   const page = createRoastState()
   /** Until it is known whose page it is, and what they last saw here. */
   const restoringAnalysis = ref(true)
-  const account = useRoastAccount()
+  const account = useRoastAccount(page)
   const prompt = useRoastPrompt(page)
   const plan = useRoastPlan(page, () => account.isUsable)
   const apply = useRoastApply(page, plan, () => account.isUsable)
-  const review = useRoastReview(page, prompt, plan, () => restoringAnalysis.value)
+  const review = useRoastReview(page, { account, prompt, plan }, () => restoringAnalysis.value)
   const restore = useRoastRestore(page, restoringAnalysis, { account, prompt, plan, forget: review.forget })
   return { page, restoringAnalysis, account, prompt, plan, apply, review, restore }
 }

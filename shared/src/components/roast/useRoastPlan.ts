@@ -1,14 +1,26 @@
 import { computed, onScopeDispose, reactive } from 'vue'
-import { api, type ResumeSectionKey, type ResumeSections } from '@shared/api'
+import { api, type ResumeSections } from '@shared/api'
 import { t } from '@shared/i18n'
-import { isAnalysisScopeActive } from '@shared/lib/resumeAnalysisStorage'
+import { isAnalysisScopeActive, type ReplacedPlans } from '@shared/lib/resumeAnalysisStorage'
 import { plainCopy } from '@shared/utils/plainCopy'
-import { changesOf, countSections, proposedJobs, SECTION_KEYS, skillsIn } from './planChanges'
+import { changesOf, countSections, proposedJobs, type RowKey, SECTION_KEYS, skillsIn } from './planChanges'
 import { formatRoastError, previewErrorText } from './roastErrors'
-import { hasPreviewSource, type RoastRun, saveRun, selectionOf, showPlan, whileUnderWay } from './roastRun'
+import {
+  compareWithApplied,
+  hasPreviewSource,
+  type RoastRun,
+  saveRun,
+  selectionOf,
+  showPlan,
+  ticksOf,
+  whileUnderWay,
+} from './roastRun'
 import type { RoastState } from './roastState'
 
 const EDIT_PERSIST_DELAY_MS = 400
+
+/** Sections that the AI can write once more by themselves. */
+type PlannedAnew = keyof ReplacedPlans
 
 /** The edits that an AI proposes after a review. The user changes them, ticks some, and can ask for others. */
 export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
@@ -31,8 +43,8 @@ export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
       try {
         const plan = await api.rewritePreview(previewSourceText, modelId, resumeUrl, requiredSections)
         if (plan.ok) {
-          // Without a chosen resume, the server compares with any of them.
-          run.previous = (resumeUrl && plan.previous) || null
+          // Without a chosen resume, the server compares with any of them. Meanwhile the user may have chosen another.
+          run.previous = (resumeUrl && resumeUrl === run.resumeUrl && plan.previous) || null
           run.aiComments = plan.comments ?? ''
           showPlan(run, plan.proposed ?? {})
         } else {
@@ -50,14 +62,17 @@ export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
   async function fetchPrevious(run: RoastRun): Promise<void> {
     const keys = SECTION_KEYS.filter((key) => run.proposed?.[key])
     if (keys.length === 0 || !run.resumeUrl || !canReadHh() || !isAnalysisScopeActive(run.scope)) return
+    const { resumeUrl, appliedSections } = run
     await whileUnderWay(run, async () => {
+      const answer = await api.rewritePreviewPrevious(keys, resumeUrl).catch(() => null)
+      // The user has chosen another resume, or is changing this one.
+      if (resumeUrl !== run.resumeUrl || appliedSections !== run.appliedSections || run.writing) return
       // Without an answer the page keeps what it had.
-      const answer = await api.rewritePreviewPrevious(keys, run.resumeUrl).catch(() => null)
       if (answer?.ok && answer.previous) run.previous = { ...run.previous, ...answer.previous }
     })
   }
 
-  async function regenerateSection(section: 'skills' | 'experience'): Promise<void> {
+  async function regenerateSection(section: PlannedAnew): Promise<void> {
     const { run } = page
     if (!run || run.regeneratingSection || run.isLoadingProposed || run.writing) return
     if (!isAnalysisScopeActive(run.scope) || !hasPreviewSource(run)) return
@@ -74,6 +89,10 @@ export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
           [section],
         )
         if (ok && proposed?.[section]) {
+          // Of several versions, the first one is the user's.
+          if (!canRestore(run, section)) {
+            run.replaced[section] = { proposed: run.proposed, ticks: ticksOf(run) }
+          }
           if (section === 'skills') takeSkills(run, proposed, asked.skillsDraft)
           else takeExperience(run, proposed, asked.proposed)
           forgetApplied(run)
@@ -90,6 +109,28 @@ export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
       run.regeneratingSection = null
     })
     await fetchPrevious(run)
+  }
+
+  /** Whether another text than that of the AI can be brought back. */
+  function canRestore({ replaced, proposed }: RoastRun, section: PlannedAnew): boolean {
+    const [before, now] = [replaced[section]?.proposed?.[section], proposed?.[section]]
+    return section in replaced && JSON.stringify(before) !== JSON.stringify(now)
+  }
+
+  /** Brings back the section that the AI has written anew. */
+  function restoreSection(section: PlannedAnew): void {
+    const { run } = page
+    const before = run?.replaced[section]
+    if (!run || !before) return
+    run.proposed = { ...run.proposed, [section]: before.proposed?.[section] }
+    if (section === 'experience') run.checked.experienceIdx = new Set(before.ticks.experienceIdx)
+    else {
+      run.skillsDraft = before.proposed?.skills?.join(', ') ?? ''
+      run.checked.skills = before.ticks.skills
+    }
+    delete run.replaced[section]
+    forgetApplied(run)
+    saveRun(run)
   }
 
   const keptEdits = () => t('Пока AI писал, ты изменил этот раздел. Твой текст остался.')
@@ -118,7 +159,8 @@ export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
 
   /** What was applied is no longer what the page shows. */
   function forgetApplied(run: RoastRun): void {
-    run.applyResult = run.appliedSections = null
+    compareWithApplied(run)
+    run.applyResult = null
     run.undoDone = false
   }
 
@@ -136,6 +178,8 @@ export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
     if (!run?.proposed) return
     run.proposed = { ...run.proposed, ...change }
     run.hasOwnEdits = true
+    if (change.skills) delete run.replaced.skills
+    if (change.experience) delete run.replaced.experience
     forgetApplied(run)
     edited = run
     clearTimeout(timer)
@@ -155,13 +199,13 @@ export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
     if (jobs) edit({ experience: jobs.with(index, { description }) })
   }
 
-  function toggle(key: Exclude<ResumeSectionKey, 'experience'> | number, on: boolean): void {
+  function toggle(key: RowKey, on: boolean): void {
     const { run } = page
     if (!run) return
-    run.appliedUnchanged = false
     if (typeof key === 'string') run.checked[key] = on
     else if (on) run.checked.experienceIdx.add(key)
     else run.checked.experienceIdx.delete(key)
+    saveRun(run)
   }
 
   function showOld(row: string, open: boolean): void {
@@ -169,14 +213,14 @@ export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
   }
 
   /** Names the resume that gets the edits, for a review of some other text. */
-  async function chooseTarget(url: string | null): Promise<void> {
+  function chooseTarget(url: string | null): void {
     const { run } = page
     if (!run) return
     run.resumeUrl = url
-    run.previous = null
     forgetApplied(run)
+    run.previous = null
+    run.appliedRows.clear()
     saveRun(run)
-    await fetchPrevious(run)
   }
 
   // Closing the window leaves no time for the timer.
@@ -195,6 +239,8 @@ export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
     requestPreview,
     fetchPrevious,
     regenerateSection,
+    canRestore,
+    restoreSection,
     editTextSection,
     editSkills,
     editExperience,

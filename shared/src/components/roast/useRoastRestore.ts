@@ -1,5 +1,5 @@
 import { computed, onMounted, onScopeDispose, reactive, readonly, ref } from 'vue'
-import { api, type DashboardSession } from '@shared/api'
+import { api, type DashboardSession, type DashboardSummary } from '@shared/api'
 import { useLatest } from '@shared/composables/useLatest'
 import { useRefetchOnReturn } from '@shared/composables/useRefetchOnReturn'
 import { t } from '@shared/i18n'
@@ -28,12 +28,37 @@ const PRESETS_MS = 3000
 const isSameResume = (one: string | null, other: string | null) =>
   resumeId(one ?? '') === resumeId(other ?? '')
 
-/** What the page knows of the user's HH account. */
-export function useRoastAccount() {
+const sessionIn = (dashboard: DashboardSummary | null): DashboardSession | null | undefined =>
+  dashboard ? (dashboard.hh_session ?? null) : undefined
+
+/** Whose page it is, and what it knows of their HH account. */
+export function useRoastAccount(page: RoastState) {
+  const latest = useLatest()
   /** Undefined until the server has told, null without an account. */
-  const session = ref<DashboardSession | null>()
+  const session = ref(sessionIn(dashboardQuery.data.value))
   const dashLoadFailed = ref(false)
+
+  /** Reads both; once more if that has failed. */
+  async function identify(): Promise<void> {
+    const isCurrent = latest.begin()
+    const version = analysisSessionVersion()
+    const [dashboard, me] = await Promise.all([
+      dashboardQuery.ensure().catch(() => null),
+      api.authMe().catch(() => null),
+    ])
+    if (!isCurrent() || version !== analysisSessionVersion()) return
+    dashLoadFailed.value = !dashboard
+    session.value = sessionIn(dashboard)
+    if (dashboard) {
+      page.scope = createAnalysisScope(me?.user_id, session.value?.id ?? null)
+      claimDrafts(page.scope)
+      page.showManualInput ||= roastDrafts.resumeText !== ''
+      if (page.selectedResume) saveRoastResume(page.scope, page.selectedResume)
+    }
+  }
+
   return reactive({
+    identify,
     session,
     dashLoadFailed,
     noHhSession: computed(() => session.value === null),
@@ -68,31 +93,20 @@ export function useRoastRestore(
     const isCurrent = latest.begin()
     const version = analysisSessionVersion()
     const none = () => null
-    const [presets, settings, dashboard, me] = await Promise.all([
+    const [presets, settings] = await Promise.all([
       api.getRoastPresets({ signal: AbortSignal.timeout(PRESETS_MS) }).catch(none),
       settingsQuery.ensure().catch(none),
-      dashboardQuery.ensure().catch(none),
-      api.authMe().catch(none),
+      account.identify(),
     ])
     if (!isCurrent() || version !== analysisSessionVersion()) return
     if (presets?.presets?.length) {
       page.presets = presets.presets
       page.selectedPreset = presets.default ?? presets.presets[0]?.id ?? page.selectedPreset
     }
-    account.dashLoadFailed = !dashboard
-    account.session = dashboard ? (dashboard.hh_session ?? null) : undefined
-    if (dashboard) {
-      page.scope = createAnalysisScope(me?.user_id, account.session?.id ?? null)
-      claimDrafts(page.scope)
-      page.showManualInput ||= roastDrafts.resumeText !== ''
-    }
     prompt.takeSettings(settings)
-    if (!dashboard) return
-    if (page.selectedResume) saveRoastResume(page.scope, page.selectedResume)
-    else {
-      page.selectedResume =
-        loadRoastResume(page.scope) ?? normalizeSelectedResume(settings?.selected_resume_url)
-    }
+    if (account.dashLoadFailed) return
+    page.selectedResume ??=
+      loadRoastResume(page.scope) ?? normalizeSelectedResume(settings?.selected_resume_url)
     bringBack()
   }
 
@@ -111,9 +125,7 @@ export function useRoastRestore(
     page.requiredSections = [...run.requiredSections]
     page.run = run
     // The user has connected an account since, to which the edits of a text of theirs can go.
-    if (chosen && !run.resumeUrl) void plan.chooseTarget(chosen)
-    // Since yesterday, the user may have changed the resume on HH. After an apply, its old text is shown beside the new.
-    else if (run.proposed && !run.appliedSections) void plan.fetchPrevious(run)
+    if (chosen && !run.resumeUrl) plan.chooseTarget(chosen)
     if (run.status === 'streaming') {
       run.wasStreamingInterrupted = true
       return

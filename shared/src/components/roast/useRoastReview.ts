@@ -25,6 +25,7 @@ import {
 import type { RoastState } from './roastState'
 import type { RoastPlan } from './useRoastPlan'
 import type { RoastPrompt } from './useRoastPrompt'
+import type { RoastAccount } from './useRoastRestore'
 
 interface Source {
   kind: SourceKind
@@ -36,8 +37,7 @@ interface Source {
 /** Has a resume reviewed, and shows the review while it is being written. */
 export function useRoastReview(
   page: RoastState,
-  prompt: RoastPrompt,
-  plan: RoastPlan,
+  { account, prompt, plan }: { account: RoastAccount; prompt: RoastPrompt; plan: RoastPlan },
   isRestoring: () => boolean,
 ) {
   const latest = useLatest()
@@ -56,21 +56,25 @@ export function useRoastReview(
   async function runAnalysis(source: Source, isRetry = false): Promise<void> {
     if (isStreaming.value || isRestoring()) return
     tell('')
-    if (!isAnalysisScopeActive(page.scope)) {
-      tell(t('Не удалось подтвердить аккаунт. Обнови страницу и попробуй снова.'))
-      return
-    }
     const isCurrent = latest.begin()
     isStreaming.value = true
-    const isSaved = !hasPromptChanged() || (await prompt.persistCustomPrompt())
+    const problem = await whatIsMissing()
     if (!isCurrent()) return
-    if (isSaved) await review(startRun(source, isRetry), source.file, isRetry, isCurrent)
-    else {
-      tell(
-        t('Не удалось сохранить свой промпт — прожарка не запущена. Проверь соединение и попробуй ещё раз.'),
-      )
-    }
+    if (problem) tell(problem)
+    else await review(startRun(source, isRetry), source.file, isRetry, isCurrent)
     if (isCurrent()) isStreaming.value = false
+  }
+
+  /** Returns why no review can begin, after it has tried to mend that. */
+  async function whatIsMissing(): Promise<string> {
+    if (!isAnalysisScopeActive(page.scope)) await account.identify()
+    if (!isAnalysisScopeActive(page.scope)) {
+      return t('Не удалось подтвердить аккаунт. Проверь соединение и попробуй ещё раз.')
+    }
+    if (!hasPromptChanged() || (await prompt.persistCustomPrompt())) return ''
+    return t(
+      'Не удалось сохранить свой промпт — прожарка не запущена. Проверь соединение и попробуй ещё раз.',
+    )
   }
 
   function startRun({ kind, text = null }: Source, isRetry: boolean): RoastRun {
