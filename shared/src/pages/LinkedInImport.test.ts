@@ -155,7 +155,7 @@ it('all jobs of a builder’s draft are entries, and a late draft of another sou
 })
 
 it('puts back each old text that was replaced, as far as LinkedIn confirms it', async () => {
-  const { apply, button, press, box } = await openPage()
+  const { page, apply, button, press, box } = await openPage()
   await press('Собрать черновик профиля')
   for (const title of ['О себе (About)', 'Описание текущего места', 'Навыки (1)'])
     await box(title).setValue(false)
@@ -166,10 +166,8 @@ it('puts back each old text that was replaced, as far as LinkedIn confirms it', 
 
   apply.mockResolvedValueOnce({ ok: false, applied: ['headline'], error: 'auth_required' })
   await press('Вернуть как было')
-  expect(toasts().slice(-2)).toEqual([
-    'Вернули прежний текст: Хедлайн.',
-    'Сессия LinkedIn истекла — войди заново на Главной.',
-  ])
+  for (const text of ['Вернули прежний текст: Хедлайн.', 'Сессия LinkedIn истекла'])
+    expect(page.text()).toContain(text)
   await press('Вернуть как было')
   expect(button('Вернуть как было')).toBeUndefined()
   expect(apply.mock.calls.map(([request]) => request)).toEqual([
@@ -214,13 +212,41 @@ it('a write that ends early names what was done', async () => {
   await press('Собрать черновик профиля')
   apply.mockResolvedValueOnce({ ok: false, applied: ['headline'], error: 'about_not_saved' })
   await press('Применить в LinkedIn')
-  expect(toasts()).toContain('LinkedIn не дал применить всё. Применено: Хедлайн.')
+  expect(page.text()).toContain('LinkedIn не дал применить всё. Применено: Хедлайн.')
 
   add.mockResolvedValueOnce({ ok: false, added: ['Junior'], skipped: ['Russian'], error: 'governor_blocked' })
   await press('Дописать в LinkedIn')
   expect(add.mock.calls[0]?.[0]).toMatchObject({ dry_run: false, experience: [job('Junior')] })
   for (const text of ['Записали: Junior', 'пропустили: Russian', 'Упёрлись в дневной лимит'])
     expect(page.text()).toContain(text)
+})
+
+it('reads the profile when the answer to a write is lost, and meanwhile says so', async () => {
+  const { page, apply, read, button, press, settle } = await openPage()
+  await press('Собрать черновик профиля')
+  apply.mockResolvedValueOnce({ ok: false, error: 'network' })
+  let answer: (reading: ProfileSectionsAnswer) => void = () => {}
+  read.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  await button('Применить в LinkedIn')!.trigger('click')
+  await flushPromises()
+  expect(page.text()).toContain('LinkedIn не ответил.')
+  answer({ ok: true, sections: { headline: 'Analyst', about: 'I count', skills: ['SQL'] } })
+  await settle()
+  for (const text of ['Применено: Хедлайн, О себе, Навыки.', 'Неизвестно, записалось ли: Последняя позиция.'])
+    expect(page.text()).toContain(text)
+})
+
+it('what became of a write covers nothing on the page, and is told to a user who has left it', async () => {
+  const { page, apply, button, press } = await openPage()
+  await press('Собрать черновик профиля')
+  const older = toasts()
+  await press('Применить в LinkedIn')
+  expect(toasts()).toEqual(older)
+  apply.mockResolvedValueOnce({ ok: false, applied: ['headline'], error: 'run_active' })
+  void button('Применить в LinkedIn')!.trigger('click')
+  page.unmount()
+  await flushPromises()
+  expect(toasts().at(-1)).toMatch(/^Применено: Хедлайн. Идёт запуск откликов/)
 })
 
 it('leaves empty fields out of a copied job', () => {

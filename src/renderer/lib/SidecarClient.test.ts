@@ -99,9 +99,12 @@ it('gives up a call that is never answered, except for the health check', async 
   client
     .createTask({ kind: 'networking', platform: 'linkedin', params: {} as NetworkingParams })
     .catch(() => void ended('start'))
+  client.applyLinkedInProfile({ confirmed: true }).catch(() => void ended('profile'))
   client.health().catch(() => void ended('health'))
   await vi.advanceTimersByTimeAsync(14_999)
   expect(ended).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(100_000)
   expect(ended.mock.calls).toEqual([['answers'], ['start']])
+  await vi.advanceTimersByTimeAsync(200_000)
+  expect(ended.mock.calls).toEqual([['answers'], ['start'], ['profile']])
 })

@@ -69,6 +69,9 @@ export type * from './sidecar/writingRecords'
 const ANSWER_TIMEOUT_MS = 15_000
 /** For reading a profile. Pages wait for it with their controls disabled, and a browser can hang. */
 const READING_TIMEOUT_MS = 180_000
+/** For writing sections of a profile, and for adding entries to it, of which there can be a dozen. */
+const WRITING_TIMEOUT_MS = 300_000
+const ADDING_TIMEOUT_MS = 600_000
 /** For looking at every open application on the job boards. The funnel's button is busy until then. */
 const STATUS_CHECK_TIMEOUT_MS = 600_000
 
@@ -308,11 +311,13 @@ export class SidecarClient extends SidecarTransport {
   }
 
   applyLinkedInProfile(payload: LinkedInProfileApplyRequest): Promise<ProfileApplyAnswer> {
-    return softConflict(this.work('/linkedin/profile-apply', payload), 'run_active')
+    const init = { method: 'POST', body: JSON.stringify(payload) } as const
+    return softConflict(this.requestWithin(WRITING_TIMEOUT_MS, '/linkedin/profile-apply', init), 'run_active')
   }
 
   addLinkedInProfileEntries(payload: LinkedInProfileAddRequest): Promise<LinkedInProfileAddResult> {
-    return softConflict(this.work('/linkedin/profile-add', payload), 'run_active')
+    const init = { method: 'POST', body: JSON.stringify(payload) } as const
+    return softConflict(this.requestWithin(ADDING_TIMEOUT_MS, '/linkedin/profile-add', init), 'run_active')
   }
 
   // LinkedIn's schedule, letter and form snapshots, kept on this device.

@@ -1,4 +1,4 @@
-import { inject } from 'vue'
+import { inject, ref } from 'vue'
 import { t } from '@shared/i18n'
 import { formatAppliedSections } from '@shared/lib/linkedinSections'
 import {
@@ -14,20 +14,20 @@ export interface WriteOutcome extends ProfileApplyAnswer {
   unknown?: string[]
 }
 
-/**
- * Returns the function that writes sections to LinkedIn, or null where that isn't possible. If the answer is lost, it
- * reads the profile to learn what was written.
- */
+/** Writes sections to LinkedIn. Returns null where that isn't possible. */
 export function useProfileWriter() {
   const apply = inject(LINKEDIN_PROFILE_APPLIER, null)
   const read = inject(LINKEDIN_PROFILE_SECTIONS, null)
   if (!apply) return null
+  /** The answer to a write was lost, and the profile is being read to learn what was written. */
+  const isChecking = ref(false)
 
-  return async (request: LinkedInProfileApplyRequest): Promise<WriteOutcome> => {
+  const write = async (request: LinkedInProfileApplyRequest): Promise<WriteOutcome> => {
     const answer = await apply(request)
     if (answer.ok || answer.error !== 'network' || answer.applied?.length || !read) return answer
     const sent = Object.keys(request).filter((key) => key !== 'confirmed')
-    const { sections } = await read()
+    isChecking.value = true
+    const { sections } = await read().finally(() => (isChecking.value = false))
     if (!sections) return { ...answer, unknown: sent }
     const { headline, about, skills } = request
     const known = new Set(sections.skills?.map((skill) => skill.trim().toLowerCase()))
@@ -45,7 +45,10 @@ export function useProfileWriter() {
       unknown: sent.filter((section) => section === 'experience'),
     }
   }
+  return { write, isChecking }
 }
+
+export const checkingText = () => t('LinkedIn не ответил. Читаем профиль, чтобы узнать, что записалось…')
 
 export const unknownText = (sections: readonly string[]) =>
   t('Неизвестно, записалось ли: {p0}. Проверь профиль в LinkedIn.', { p0: formatAppliedSections(sections) })

@@ -2,7 +2,7 @@ import { computed, watch } from 'vue'
 import type { SidecarClient } from '@/lib/SidecarClient'
 import { editUnfinishedWriting, isProfileBeingRead, unfinishedWriting } from '@/lib/unfinishedWriting'
 import { writingInputError } from '@/lib/writingContent'
-import { explain, writingErrorText } from '@/lib/writingErrors'
+import { explain, writingErrorCode, writingErrorText } from '@/lib/writingErrors'
 import { t } from '@shared/i18n'
 import type { OpenDraft } from './useOpenDraft'
 
@@ -35,7 +35,7 @@ export function useProfileImport(
             'Подключите LinkedIn на главной странице или добавьте факты вручную.',
         )
     } catch (failure) {
-      fail(explain(failure))
+      fail(writingErrorText(writingErrorCode(failure)) ?? explain('empty'))
     }
   }
 

@@ -23,13 +23,13 @@ export function useWriteBack(
   audit: ShallowRef<LinkedInAuditResult | null>,
   writing: Ref<boolean>,
 ) {
-  const apply = useProfileWriter()
+  const writer = useProfileWriter()
   const toast = useToast()
   /** What the last write did to the score. */
   const scores = ref<{ before: number; after: number } | null>(null)
 
   async function write(): Promise<void> {
-    if (!apply || !rewrites.confirmed.value.length || rewrites.busy.value) return
+    if (!writer || !rewrites.confirmed.value.length || rewrites.busy.value) return
     const session = sessionEpoch.value
     let isCurrent = rewrites.capture()
     let isWritten = false
@@ -39,7 +39,7 @@ export function useWriteBack(
     scores.value = null
     try {
       const request = rewrites.confirmedRequest()
-      const answer = await apply(request)
+      const answer = await writer.write(request)
       source.isWaiting.value = sendsUserAway(answer.error)
       if (!isCurrent()) {
         // The user has left the page, but should know what became of their public profile.
@@ -93,7 +93,7 @@ export function useWriteBack(
     else toast.error(refusalText(answer, request))
   }
 
-  return { canWrite: apply !== null, scores, write }
+  return { canWrite: writer !== null, isChecking: writer?.isChecking, scores, write }
 }
 
 const writtenBy = ({ applied = [] }: WriteOutcome) =>

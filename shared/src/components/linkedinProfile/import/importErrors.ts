@@ -58,4 +58,6 @@ export const resumeErrorText = (code = 'empty') =>
 /** Undefined when there is nothing that the user could do about it. */
 export const profileErrorText = (code = '') => wordsOf(PROFILE_ERRORS, code)
 
-export const entriesErrorText = (code = '') => wordsOf(ENTRY_ERRORS, code)
+/** Why entries couldn't be added to the profile. */
+export const addingErrorText = (code = 'network') =>
+  wordsOf(ENTRY_ERRORS, code) ?? profileErrorText(code) ?? t('Не удалось дописать записи в профиль.')

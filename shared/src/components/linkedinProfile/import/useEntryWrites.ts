@@ -1,10 +1,11 @@
 import { inject, onScopeDispose, ref, shallowRef } from 'vue'
+import { unknownText } from '@shared/components/linkedinProfile/useProfileWriter'
 import { sendsUserAway } from '@shared/components/linkedinProfile/useWaitingState'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { LINKEDIN_ENTRIES_ADDER, type LinkedInProfileAddResult } from '@shared/lib/profileTools'
 import { sessionEpoch } from '@shared/lib/serverStateBus'
-import { entriesErrorText, profileErrorText } from './importErrors'
+import { addingErrorText, profileErrorText } from './importErrors'
 import type { ProfileDraft } from './useProfileDraft'
 
 /** Adds earlier jobs, education and languages to the LinkedIn profile, or only tries LinkedIn's forms out. */
@@ -13,7 +14,7 @@ export function useEntryWrites(draft: ProfileDraft) {
   const toast = useToast()
   /** Which of the two is under way. */
   const adding = ref<'write' | 'check' | null>(null)
-  const result = shallowRef<(LinkedInProfileAddResult & { isUnknown: boolean }) | null>(null)
+  const result = shallowRef<(LinkedInProfileAddResult & { problem: string }) | null>(null)
   let isLeft = false
   onScopeDispose(() => (isLeft = true))
 
@@ -32,22 +33,29 @@ export function useEntryWrites(draft: ProfileDraft) {
         languages: profile.languages,
       })
       if (session !== sessionEpoch.value) return
-      // Without an answer, some entries may have been added.
-      result.value = { ...answer, isUnknown: !dryRun && answer.error === 'network' }
+      const problem = answer.ok ? '' : problemOf(answer, dryRun)
+      result.value = { ...answer, problem }
       draft.isWaiting.value = sendsUserAway(answer.error)
-      if (isLeft && !dryRun && answer.added?.length)
-        toast.success(t('Профиль обновлён: {p0}', { p0: answer.added.join('; ') }))
-      if (!answer.ok)
-        toast.error(
-          entriesErrorText(answer.error) ??
-            profileErrorText(answer.error || 'network') ??
-            t('Не удалось дописать записи в профиль.'),
-        )
+      if (!isLeft || dryRun) return
+      if (answer.added?.length) toast.success(t('Профиль обновлён: {p0}', { p0: answer.added.join('; ') }))
+      if (problem) toast.error(problem)
     } catch {
       toast.error(profileErrorText('network')!)
     } finally {
       adding.value = null
     }
+  }
+
+  function problemOf({ error }: LinkedInProfileAddResult, dryRun: boolean): string {
+    if (dryRun || error !== 'network') return addingErrorText(error)
+    // Without an answer, some entries may have been added.
+    const { education = [], languages = [] } = draft.profile.value ?? {}
+    const sent = [
+      ...(draft.past.value.length ? [t('Опыт работы')] : []),
+      ...(education.length ? [t('Образование')] : []),
+      ...(languages.length ? [t('Языки')] : []),
+    ]
+    return unknownText(sent)
   }
 
   return { canAdd: add !== null, adding, result, addToLinkedIn }

@@ -1,4 +1,4 @@
-import { computed, ref, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import type { LinkedInSection } from '@shared/api'
 import {
   unknownText,
@@ -21,7 +21,7 @@ type Restorable = (typeof RESTORABLE)[number]
 
 /** Writes the chosen sections of the draft to LinkedIn, and puts the old texts back. */
 export function useSectionWrites(draft: ProfileDraft) {
-  const apply = useProfileWriter()
+  const writer = useProfileWriter()
   const toast = useToast()
 
   const selected = ref<Record<LinkedInSection, boolean>>({
@@ -35,6 +35,12 @@ export function useSectionWrites(draft: ProfileDraft) {
   const applied = ref<string[]>([])
   /** What it may have put there: its answer was lost. */
   const unknown = ref<string[]>([])
+  /** Why not everything was written. */
+  const failure = ref('')
+  /** Which old texts are back. */
+  const restored = ref('')
+  let isLeft = false
+  onScopeDispose(() => (isLeft = true))
   /** The profile as it was before the first write. */
   const snapshot = shallowRef<LinkedInProfileSections | null>(null)
   /** The sections of the snapshot that have another text on LinkedIn now. */
@@ -59,7 +65,11 @@ export function useSectionWrites(draft: ProfileDraft) {
     selected.value[section] = on
   }
 
-  watch(draft.loading, (loading) => loading && (applied.value = unknown.value = []), { flush: 'sync' })
+  function forgetOutcome(): void {
+    applied.value = unknown.value = []
+    failure.value = restored.value = ''
+  }
+  watch(draft.loading, (loading) => loading && forgetOutcome(), { flush: 'sync' })
 
   /**
    * Sends a request to LinkedIn, and reads the profile afterwards if it went through. `land` also gets the profile as it
@@ -69,15 +79,17 @@ export function useSectionWrites(draft: ProfileDraft) {
     body: LinkedInProfileApplyRequest,
     land: (answer: WriteOutcome, before: LinkedInProfileSections | null) => void,
   ): Promise<void> {
-    if (!apply || applying.value) return
+    if (!writer || applying.value) return
     const session = sessionEpoch.value
     applying.value = true
+    unknown.value = []
+    failure.value = restored.value = ''
     try {
       // Without the old texts there would be no way back.
       if (!draft.before.value) await draft.readCurrentProfile()
       if (session !== sessionEpoch.value) return
       const before = draft.before.value
-      const answer = await apply(body).catch((): WriteOutcome => ({ ok: false, error: 'network' }))
+      const answer = await writer.write(body).catch((): WriteOutcome => ({ ok: false, error: 'network' }))
       if (session !== sessionEpoch.value) return
       unknown.value = answer.unknown ?? []
       draft.isWaiting.value = sendsUserAway(answer.error)
@@ -96,13 +108,16 @@ export function useSectionWrites(draft: ProfileDraft) {
       if (snapshot.value)
         replaced.value = RESTORABLE.filter((key) => replaced.value.includes(key) || written.includes(key))
       const names = formatAppliedSections(written)
+      const done = names && t('Применено: {p0}.', { p0: names })
+      const reason = profileErrorText(error)
+      if (!ok && !unknown.value.length)
+        failure.value = reason
+          ? [done, reason].filter(Boolean).join(' ')
+          : t('LinkedIn не дал применить всё. Применено: {p0}.', { p0: names || t('ничего') })
+      if (!isLeft) return
+      // The user should still know what became of their public profile.
       if (ok) toast.success(t('Профиль обновлён: {p0}', { p0: names }))
-      else if (unknown.value.length) toast.error(unknownText(unknown.value))
-      else
-        toast.error(
-          profileErrorText(error) ??
-            t('LinkedIn не дал применить всё. Применено: {p0}.', { p0: names || t('ничего') }),
-        )
+      else toast.error(failure.value || unknownText(unknown.value))
     })
   }
 
@@ -113,32 +128,38 @@ export function useSectionWrites(draft: ProfileDraft) {
       sent.map((section) => [section, snapshot.value?.[section]]),
     )
     await send({ confirmed: true, ...texts }, ({ ok, error = 'network', applied: written = [] }) => {
-      const restored = sent.filter((section) => written.includes(section))
-      const isLeft = (section: string) => !restored.some((each) => each === section)
-      replaced.value = replaced.value.filter(isLeft)
-      applied.value = applied.value.filter(isLeft)
+      const back = sent.filter((section) => written.includes(section))
+      const isNew = (section: string) => !back.some((each) => each === section)
+      replaced.value = replaced.value.filter(isNew)
+      applied.value = applied.value.filter(isNew)
       if (!replaced.value.length) snapshot.value = null
-      if (restored.length === RESTORABLE.length) toast.success(t('Вернули прежние хедлайн и «О себе».'))
-      else if (restored.length)
-        toast.success(t('Вернули прежний текст: {p0}.', { p0: formatAppliedSections(restored) }))
-      if (!ok || restored.length < sent.length)
-        toast.error((ok ? undefined : profileErrorText(error)) ?? t('Не удалось вернуть прежний текст.'))
+      if (back.length === RESTORABLE.length) restored.value = t('Вернули прежние хедлайн и «О себе».')
+      else if (back.length)
+        restored.value = t('Вернули прежний текст: {p0}.', { p0: formatAppliedSections(back) })
+      if (!ok || back.length < sent.length)
+        failure.value = (ok ? undefined : profileErrorText(error)) ?? t('Не удалось вернуть прежний текст.')
+      if (!isLeft) return
+      if (restored.value) toast.success(restored.value)
+      if (failure.value) toast.error(failure.value)
     })
   }
 
   function reset(): void {
-    applied.value = unknown.value = []
+    forgetOutcome()
     snapshot.value = null
     replaced.value = []
   }
 
   return {
-    canWrite: apply !== null,
+    canWrite: writer !== null,
+    isChecking: writer?.isChecking,
     selected,
     select,
     applying,
     applied,
     unknown,
+    failure,
+    restored,
     restorable,
     toClear,
     hasSelection,
