@@ -43,7 +43,7 @@ it('unlinks Telegram and links it again, after an expired link and the bot’s q
   await open('/account/profile')
   await page.getByRole('button', { name: 'Telegram привязан' }).click()
   await press('Отвязать')
-  await page.getByRole('button', { name: 'Telegram бот' }).click()
+  await page.getByRole('button', { name: 'Telegram-бот' }).click()
   await press('Привязать Telegram')
   await page.getByText('Ожидание привязки…').waitFor()
   await service.control('/set', { clockOffsetMs: 16 * MINUTE_MS })
