@@ -62,7 +62,7 @@ it('the first minute: browser, boards, first run', async () => {
   await page.getByRole('link', { name: 'Запустить отклики' }).click()
   await page.getByLabel('Поисковый запрос').fill('аналитик')
   await page.getByRole('button', { name: 'Запустить на hh.ru' }).click()
-  await says('1 выполняется · 0 ждёт')
+  await says('1 выполняется · 0 ждут')
 })
 
 it('a silent service takes away the numbers and nothing else', async () => {

@@ -39,6 +39,7 @@ it('translates by the folded text, keeps outer spaces and fills placeholders onc
   const { t, installInterfaceTranslations, setInterfaceLanguage } = await openWindow()
   installInterfaceTranslations(CATALOGUE)
   expect(t('Осталось {p0} из {p1}', { p0: 200 })).toBe('Осталось 200 из {p1}')
+  expect(t('{p0} ₽, №{p1}', { p0: 12_345.6, p1: '12345' })).toBe('12\u00A0345,6 ₽, №12345')
 
   setInterfaceLanguage('en')
   const cases: [string, string][] = [

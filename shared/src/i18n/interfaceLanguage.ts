@@ -34,15 +34,19 @@ let russianForSession = false
 /**
  * Translates an interface text from Russian and fills in its placeholders `{p0}`, `{p1}` and so on.
  * Call it while rendering, so that the text follows the language. In tables of texts use `labelled` or `Words`.
- * Values are inserted unchanged: translate inserted words with a call of their own.
+ * Translate inserted words with a call of their own. Numbers are written as by `numberText`: pass what only looks like
+ * one, such as an id, as a text.
  */
 export function t(source: string, params?: TextParams, context?: string): string {
   const message = language.value === 'en' ? english(source, context) : source
   if (!params) return message
   return message.replace(/\{(\w+)\}/g, (placeholder, name: string) =>
-    Object.hasOwn(params, name) ? String(params[name] ?? '') : placeholder,
+    Object.hasOwn(params, name) ? paramText(params[name]) : placeholder,
   )
 }
+
+const paramText = (value: TextParams[string]): string =>
+  typeof value === 'number' ? value.toLocaleString(interfaceLocale.value) : (value ?? '')
 
 function english(source: string, context?: string): string {
   const entries = catalogue.value

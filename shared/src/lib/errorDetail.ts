@@ -1,4 +1,5 @@
 import { t } from '@shared/i18n'
+import { countText } from '@shared/utils/countText'
 import { isRecord } from '@shared/utils/isRecord'
 
 /** One refused field of a validation answer. */
@@ -35,7 +36,8 @@ export function toFieldError(item: unknown): FieldError {
 
 export function fieldMessage(field: FieldError): string {
   if (field.type === 'string_too_long' && field.max) {
-    return t('Слишком длинный текст: не больше {p0} символов.', { p0: field.max })
+    const most = countText(field.max, t('символа', {}, 'of'), t('символов'), t('символов'))
+    return t('Слишком длинный текст: не больше {p0}.', { p0: most })
   }
   if (field.type === 'missing' || field.type === 'string_too_short') return t('Заполни обязательные поля.')
   return t('Проверь введённые данные.')

@@ -1,6 +1,7 @@
 import type { Vacancy } from '@shared/api'
 import type { IconName } from '@shared/constants/icons'
 import { t } from '@shared/i18n'
+import { daysText } from '@shared/utils/daysText'
 import { labelled } from '@shared/utils/labelled'
 import { dateText, numberText } from '@shared/utils/localeText'
 
@@ -72,7 +73,7 @@ export function timeAgo(iso: string, now: number | Date = Date.now()): string {
   if (hours < 24) return t('{p0} ч назад', { p0: hours })
   const days = Math.floor(hours / 24)
   if (days === 1) return t('вчера')
-  if (days < 7) return t('{p0} дн назад', { p0: days })
+  if (days < 7) return t('{p0} назад', { p0: daysText(days) })
   return dateText(iso, 'longDay')
 }
 

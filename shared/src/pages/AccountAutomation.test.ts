@@ -153,9 +153,9 @@ it('a status from before a change does not bring the old state back', async () =
 const LATER = { ...STATUS, next_available: new Date(Date.now() + 65.5 * 60_000).toISOString() }
 
 it.each([
-  ['success', () => ({ ok: true }), [], 'Через 1 ч. 5 мин.'],
-  ['lost answer', LOST, [expect.stringContaining('подъём мог пройти')], 'Через 1 ч. 5 мин.'],
-  ['refusal', () => ({ ok: false, message: 'Резюме скрыто' }), ['Резюме скрыто'], 'Через 1 ч. 5 мин.'],
+  ['success', () => ({ ok: true }), [], 'Через 1 ч 6 мин'],
+  ['lost answer', LOST, [expect.stringContaining('подъём мог пройти')], 'Через 1 ч 6 мин'],
+  ['refusal', () => ({ ok: false, message: 'Резюме скрыто' }), ['Резюме скрыто'], 'Через 1 ч 6 мин'],
 ])('moves the resume up at once, and shows what holds then: %s', async (_name, answer, alerts, label) => {
   const page = await openPage()
   special['POST /resume-boost/now'] = answer

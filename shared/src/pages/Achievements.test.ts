@@ -45,7 +45,7 @@ it('shows a day of a streak as a pip until the streak is unlocked', async () => 
   ])
   expect(row('Готово')?.find('.pips').exists()).toBe(false)
   expect(row('Готово')?.text()).not.toContain('2/3')
-  expect(page.text()).not.toContain('стрик')
+  expect(page.text()).not.toContain('подряд')
 })
 
 it('translates the names that the catalogue knows, and leaves the others as they came', async () => {
@@ -53,7 +53,7 @@ it('translates the names that the catalogue knows, and leaves the others as they
   setInterfaceLanguage('en')
   const { page } = await openPage([item('Марафон', 'counter', 1, 2), item('Новинка', 'counter', 1, 2)], 4)
   expect(page.findAll('h2, h3').map((heading) => heading.text())).toEqual(['Rhythm', 'Marathon', 'Новинка'])
-  expect(page.get('header').text()).toContain('стрик4')
+  expect(page.get('header').text()).toContain('дней подряд4')
 })
 
 it('offers a retry after a failure', async () => {

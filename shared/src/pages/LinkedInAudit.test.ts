@@ -90,7 +90,7 @@ it('keeps the first 20 skills that LinkedIn can take, each once', () => {
 it('offers texts that fit, and confirms none that is too long', async () => {
   const { card, box } = await openRewrites()
   expect(card('Хедлайн').text()).toContain('б'.repeat(200))
-  expect(card('О себе').text()).toContain('Тут 2601 символов, а LinkedIn принимает до 2600')
+  expect(card('О себе').text()).toContain('Тут 2\u00A0601 символ, а LinkedIn принимает до 2\u00A0600')
   expect(box('О себе').element.disabled).toBe(true)
 })
 

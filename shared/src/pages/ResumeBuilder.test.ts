@@ -182,7 +182,7 @@ it('asks before an unsent answer is lost, and refuses one that is too long', asy
   const area = page.get('textarea')
   await area.setValue('я'.repeat(4001))
   await area.trigger('keydown', { key: 'Enter', ctrlKey: true })
-  expect(page.text()).toContain('Ответ длиннее 4000 символов')
+  expect(page.text()).toContain('Ответ длиннее 4\u00A0000 символов')
   expect(calls.some(({ path }) => path.endsWith('turn'))).toBe(false)
 
   await leave()

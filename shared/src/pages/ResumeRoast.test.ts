@@ -483,7 +483,7 @@ it('reviews a pasted text once it is long enough, and says to which resume the e
   const text = page.get('textarea[placeholder^="Вставь"]')
   const start = () => page.findAll('button').find((button) => button.text() === 'Прожарить')
   await text.setValue(`${'я'.repeat(49)}  `)
-  expect(page.text()).toContain('51 сим.мин. 50')
+  expect(page.text()).toContain('51 символмин. 50')
   expect(start()?.attributes('disabled')).toBeDefined()
   await text.setValue('я'.repeat(50))
   await start()?.trigger('click')

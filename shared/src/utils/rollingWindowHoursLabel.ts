@@ -1,7 +1,7 @@
 import { t } from '@shared/i18n'
-import { pluralRu } from './pluralRu'
+import { countText } from './countText'
 
 /** "24 часа" */
 export function rollingWindowHoursLabel(hours: number): string {
-  return `${hours} ${pluralRu(hours, t('час'), t('часа'), t('часов'))}`
+  return countText(hours, t('час'), t('часа'), t('часов'))
 }

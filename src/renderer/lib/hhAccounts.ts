@@ -5,7 +5,7 @@ import { type HhAccount, type SidecarClient, SidecarRequestError } from './Sidec
 
 /** Returns the user's own label, else the name on HH. */
 export const hhAccountLabel = ({ id, label, display_name: name, hh_email: email }: HhAccount): string =>
-  label || name || email || t('HH-аккаунт {p0}', { p0: id })
+  label || name || email || t('HH-аккаунт {p0}', { p0: String(id) })
 
 /** Returns details that distinguish accounts with the same name, without repeating the name. */
 export function hhAccountDetails({ label, display_name: name, hh_email: email }: HhAccount): string {

@@ -10,7 +10,7 @@ it.each([
   [{ topic: 'т'.repeat(300), sources: sources(20, 1000) }, ''],
   [{ topic: 'т'.repeat(301) }, 'Превышен лимит поля: 300 символов.'],
   [{ title: 'т'.repeat(301), body_markdown: 'т'.repeat(20_001) }, 'Превышен лимит поля: 300 символов.'],
-  [{ body_markdown: '🙂'.repeat(10_001) }, 'Превышен лимит поля: 20000 символов.'],
+  [{ body_markdown: '🙂'.repeat(10_001) }, 'Превышен лимит поля: 20\u00A0000 символов.'],
   [{ sources: [...sources(20, 1000), source(' ')] }, TOO_MANY],
   [{ sources: sources(1, 20_001) }, TOO_MANY],
   [{ sources: [source(' \n')] }, 'Источник не может быть пустым. Заполните его или удалите.'],

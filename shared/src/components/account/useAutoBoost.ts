@@ -3,11 +3,10 @@ import { api, ApiError } from '@shared/api'
 import type { useSettingsForm } from '@shared/composables/useSettingsForm'
 import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
-import { lostBoostText } from '@shared/lib/resumeBoost'
+import { formatCooldown, lostBoostText } from '@shared/lib/resumeBoost'
 import type { useBoostHours } from './useBoostHours'
 
 const CLOCK_MS = 30_000
-const HOUR_MS = 60 * 60_000
 
 /** Moving the user's resume up in HH's search: the switch for doing it automatically, and doing it at once. */
 export function useAutoBoost(
@@ -32,12 +31,8 @@ export function useAutoBoost(
   onScopeDispose(() => clearInterval(clock))
 
   const countdown = computed(() => {
-    const left = Date.parse(form.boost?.next_available ?? '') - now.value
-    if (!(left > 0)) return ''
-    return t('{p0} ч. {p1} мин.', {
-      p0: Math.floor(left / HOUR_MS),
-      p1: Math.floor((left % HOUR_MS) / 60_000),
-    })
+    const available = form.boost?.next_available ?? ''
+    return Date.parse(available) > now.value ? formatCooldown(available, now.value) : ''
   })
 
   /** The request flips the switch, so it isn't sent while the server's state is unknown. */

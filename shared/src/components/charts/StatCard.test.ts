@@ -43,5 +43,5 @@ it('shows at once what can’t be counted to', async () => {
   expect(figure()).toBe('2 ч')
 
   vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: true } as MediaQueryList)
-  expect(place(12.6, 'Конкуренция').figure()).toBe('12.6')
+  expect(place(12.6, 'Конкуренция').figure()).toBe('12,6')
 })

@@ -1,5 +1,6 @@
 import type { FunnelCard, FunnelSyncState } from '@shared/api'
 import { t } from '@shared/i18n'
+import { daysText } from '@shared/utils/daysText'
 import { dateText } from '@shared/utils/localeText'
 
 const HOUR_MS = 3_600_000
@@ -9,23 +10,20 @@ const STALE_MS = 8 * HOUR_MS
 const hoursSince = (time: number, now: number) => Math.max(0, Math.floor((now - time) / HOUR_MS))
 
 /** "3 ч назад". */
-export function ageLabel(at: string, now: number): string {
-  const time = Date.parse(at)
+export function ageLabel(at: string | number, now: number): string {
+  const time = new Date(at).getTime()
   if (Number.isNaN(time)) return t('в неизвестное время')
   const hours = hoursSince(time, now)
   if (hours < 1) return t('меньше часа назад')
-  return hours < 24 ? t('{p0} ч назад', { p0: hours }) : t('{p0} дн. назад', { p0: Math.floor(hours / 24) })
+  return hours < 24
+    ? t('{p0} ч назад', { p0: hours })
+    : t('{p0} назад', { p0: daysText(Math.floor(hours / 24)) })
 }
 
 /** When the last of these applications was answered or moved; null when none was. */
 export function lastChangeText(cards: readonly FunnelCard[], now: number): string | null {
   const last = Math.max(...cards.map(({ outcome_at: at }) => Date.parse(at ?? '') || 0))
-  if (!(last > 0)) return null
-  const hours = hoursSince(last, now)
-  if (hours < 1) return t('последнее изменение меньше часа назад')
-  return hours < 24
-    ? t('последнее изменение {p0} ч назад', { p0: hours })
-    : t('последнее изменение {p0} дн. назад', { p0: Math.floor(hours / 24) })
+  return last > 0 ? t('последнее изменение {p0}', { p0: ageLabel(last, now) }) : null
 }
 
 export interface SyncMessage {

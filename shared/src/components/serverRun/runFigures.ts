@@ -24,9 +24,9 @@ export function runFigures({ state, stats }: ApplyStatus): RunFigure[] {
     case 'captcha':
       return [figure(t('Отклики'), applied), processed]
     case 'done':
-      return [figure(t('Откликов'), applied), errors(t('Ошибок'))]
+      return [figure(t('Отклики'), applied), errors(t('Ошибки'))]
     case 'cancelled':
-      return [figure(t('Откликов'), applied)]
+      return [figure(t('Отклики'), applied)]
     case 'hh_limit_paused':
     case 'daily_limit':
       return [figure(t('Отправлено'), applied), figure(t('Обработано'), processed_vacancies)]

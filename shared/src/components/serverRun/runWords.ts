@@ -4,6 +4,7 @@ import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
 import { captchaStatusText } from '@shared/lib/applyCopy'
 import { humanizeApplyError } from '@shared/lib/errorMessages'
+import { numberText } from '@shared/utils/localeText'
 
 /** Screen readers finish what they are reading before they announce these states. */
 const POLITE_STATES: readonly string[] = ['queued', 'running', 'done', 'cancelled']
@@ -51,7 +52,7 @@ export function runAnnouncement(status: ApplyStatus, telegramLinked?: boolean): 
   const state = stateOf(status)
   const details: Readonly<Record<string, () => string>> = {
     captcha: () => captchaStatusText(telegramLinked),
-    done: () => `${t('Откликов')}: ${status.stats?.applied ?? 0}`,
+    done: () => `${t('Откликов')}: ${numberText(status.stats?.applied ?? 0)}`,
     error: () => runErrorText(status),
     session_expired: () => t('Авторизуйся заново в разделе ') + accountsPageTitle(),
   }

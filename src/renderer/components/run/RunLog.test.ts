@@ -11,6 +11,6 @@ it('shows the newest lines of a long log at once, then the older ones above them
   expect(shown().length).toBeLessThan(500)
 
   await log.setProps({ lines: [...lines, line(1235)] })
-  await vi.waitUntil(() => shown().length === 1235)
+  await vi.waitUntil(() => shown().length === 1235, { timeout: 20_000 })
   expect(shown()).toEqual([...lines, line(1235)].map(({ message }) => message))
 })

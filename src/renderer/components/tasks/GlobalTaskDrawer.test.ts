@@ -98,7 +98,7 @@ it('lists every task once: at work, in the order of the queue, waiting for the u
   ])
   expect(text('.more')).toEqual(['Показаны последние 8 из 10 запусков.'])
   expect(text('.asking')).toEqual(['2 задачи требуют действия'])
-  expect(text('.lane')).toEqual(['hhhh.ru2 ждёт', 'inLinkedIn1 идёт', 'avAvitoсвободна'])
+  expect(text('.lane')).toEqual(['hhhh.ru2 ждут', 'inLinkedIn1 идёт', 'avAvitoсвободна'])
 })
 
 it('scrolls to the task whose notification was clicked, not to another one that needs the user', async () => {

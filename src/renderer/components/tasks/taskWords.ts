@@ -4,6 +4,8 @@ import { networkingTitle, searchText, taskParams } from '@/lib/taskParams'
 import { isTaskActive, isTaskQueued, isTaskRecovered } from '@/stores/run'
 import { PLATFORM_LABEL } from '@shared/constants/platforms'
 import { t } from '@shared/i18n'
+import { countText } from '@shared/utils/countText'
+import { numberText } from '@shared/utils/localeText'
 import { pluralRu } from '@shared/utils/pluralRu'
 import { pluralVacancies } from '@shared/utils/pluralVacancies'
 import { wordsOf } from '@shared/utils/wordsOf'
@@ -28,9 +30,9 @@ export function targetLabel(task: SidecarTask): string {
   const { mode, limit, target_vacancies: target } = taskParams(task)
   if (task.kind === 'networking') {
     if (mode === 'execute' || typeof limit !== 'number') return ''
-    return `${limit} ${pluralRu(limit, t('контакт'), t('контакта'), t('контактов'))}`
+    return countText(limit, t('контакт'), t('контакта'), t('контактов'))
   }
-  return typeof target === 'number' ? `${target} ${pluralVacancies(target)}` : ''
+  return typeof target === 'number' ? `${numberText(target)} ${pluralVacancies(target)}` : ''
 }
 
 export function stateLabel(task: SidecarTask): string {
@@ -95,9 +97,9 @@ function networkingStats({ result, stats }: SidecarTask): string {
   const checked = count(counters.dry_run)
   return [
     found && t('{p0} найдено', { p0: found }),
-    invites && `${invites} ${pluralRu(invites, t('инвайт'), t('инвайта'), t('инвайтов'))}`,
-    followUps && `${followUps} follow-up`,
-    checked && `${checked} dry-run`,
+    invites && countText(invites, t('инвайт'), t('инвайта'), t('инвайтов')),
+    followUps && `${numberText(followUps)} follow-up`,
+    checked && `${numberText(checked)} dry-run`,
   ]
     .filter(Boolean)
     .join(' · ')

@@ -2,6 +2,7 @@ import { computed, reactive } from 'vue'
 import type { SidecarTask } from '@/lib/SidecarClient'
 import { isTaskActive, isTaskQueued, taskNeedsAttention, useRunStore } from '@/stores/run'
 import { t } from '@shared/i18n'
+import { countText } from '@shared/utils/countText'
 import { pluralRu } from '@shared/utils/pluralRu'
 import { allTasks, singleRun } from './singleRun'
 
@@ -19,6 +20,13 @@ export function askingTasksText(n: number): string {
   return t('{p0} {p1} действия', { p0: n, p1: need })
 }
 
+/** "1 выполняется · 2 ждут" */
+export const busyTasksText = (active: number, queued: number): string =>
+  [
+    countText(active, t('выполняется'), t('выполняются'), t('выполняются')),
+    countText(queued, t('ждёт'), t('ждут'), t('ждут')),
+  ].join(' · ')
+
 /** Summarizes tasks in one line. Those that need the user come first. */
 export function tasksSummary(tasks: readonly SidecarTask[]): { text: string; asking: boolean } {
   if (useRunStore().sidecarAway) return { text: t('Нет связи с движком'), asking: false }
@@ -27,7 +35,7 @@ export function tasksSummary(tasks: readonly SidecarTask[]): { text: string; ask
   const active = tasks.filter(isTaskActive).length
   const queued = tasks.filter(isTaskQueued).length
   if (active + queued === 0) return { text: t('Сейчас всё спокойно'), asking: false }
-  return { text: t('{p0} выполняется · {p1} ждёт', { p0: active, p1: queued }), asking: false }
+  return { text: busyTasksText(active, queued), asking: false }
 }
 
 /**

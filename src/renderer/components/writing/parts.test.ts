@@ -51,7 +51,7 @@ it('counts words and characters, and keeps the title on one line', async () => {
   const editor = mount(WritingEditor, {
     props: { content: draftOf({ body_markdown: '  a  b\n\u00A0c😀 ' }) },
   })
-  expect(editor.text()).toContain('3 слов · 12/20\u00A0000 символов')
+  expect(editor.text()).toContain('3 слова · 12/20\u00A0000 символов')
   await editor.get('[aria-label="Заголовок"]').setValue('One\r\ntwo')
   expect(editor.emitted('update')).toEqual([[{ title: 'One two' }]])
 })
