@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { rememberTelegram } from '@shared/composables/useTelegramLinkSuggestion'
 import { useToastState } from '@shared/composables/useToast'
+import { forgetDrafts } from '@shared/lib/keptDrafts'
 import { logout } from '@shared/lib/session'
 import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
 import FeedbackInlineButton from './FeedbackInlineButton.vue'
@@ -114,7 +115,7 @@ it('a closed dialog lets the message go on, and tells how it ended', async () =>
   await press('Обратная связь')
   expect(dialog()!.querySelector('textarea')!.value).toBe('Привет')
 
-  // The next user hears nothing of it, and finds nothing.
+  // Whoever signs in again finds it, and nobody else.
   await press('Отправить')
   logout()
   settle(json({ ok: true }))
@@ -122,6 +123,9 @@ it('a closed dialog lets the message go on, and tells how it ended', async () =>
   expect(dialog()).toBeNull()
   expect(toasts.value).toHaveLength(1)
   await press('Обратная связь')
+  expect(dialog()!.querySelector('textarea')!.value).toBe('Привет')
+  forgetDrafts()
+  await flushPromises()
   expect(dialog()!.querySelector('textarea')!.value).toBe('')
 })
 

@@ -15,5 +15,5 @@ it('lets a newer request, another epoch and the end of the scope overtake', () =
   const third = latest.begin()
   expect(third()).toBe(true)
   scope.stop()
-  expect(third()).toBe(false)
+  expect([third(), latest.begin()()]).toEqual([false, false])
 })

@@ -10,11 +10,12 @@ import { getCurrentScope, type MaybeRefOrGetter, onScopeDispose, toValue } from 
  *     if (isCurrent()) dashboard.value = answer
  *   }
  *
- * The check also returns false after the component is gone, and after a change of one of the `epochs`: counters such as
+ * The check also returns false once the component is gone, even for a later request, and after a change of one of the `epochs`: counters such as
  * `sessionEpoch`.
  */
 export function useLatest(...epochs: MaybeRefOrGetter<number>[]) {
   let generation = 0
+  let ended = false
 
   /** Call it before a request. Returns a check that stays true until the next request or `cancel`. */
   function begin(): () => boolean {
@@ -26,7 +27,7 @@ export function useLatest(...epochs: MaybeRefOrGetter<number>[]) {
   function capture(): () => boolean {
     const own = generation
     const seen = epochs.map((epoch) => toValue(epoch))
-    return () => own === generation && epochs.every((epoch, i) => toValue(epoch) === seen[i])
+    return () => !ended && own === generation && epochs.every((epoch, i) => toValue(epoch) === seen[i])
   }
 
   /** Makes the checks of all requests under way return false. */
@@ -34,6 +35,6 @@ export function useLatest(...epochs: MaybeRefOrGetter<number>[]) {
     generation++
   }
 
-  if (getCurrentScope()) onScopeDispose(cancel)
+  if (getCurrentScope()) onScopeDispose(() => (ended = true))
   return { begin, capture, cancel }
 }

@@ -18,10 +18,9 @@ import { onServerStateEvent } from '@shared/lib/serverStateBus'
 import { plainCopy } from '@shared/utils/plainCopy'
 import { serializeSettings, useDirtyTracker } from './useDirtyTracker'
 import { useFlash } from './useFlash'
-import { useKeptDraft } from './useKeptDraft'
 import { useLoad } from './useLoad'
 import { useToast } from './useToast'
-import { useUnsavedChangesGuard } from './useUnsavedChangesGuard'
+import { useUnsavedWork } from './useUnsavedWork'
 
 const SAVED_MS = 3500
 const SHAKE_MS = 450
@@ -79,7 +78,23 @@ export function useSettingsForm({
 
   const tracker = useDirtyTracker(payload)
   const { dirty } = tracker
-  const { resolveLeave } = useUnsavedChangesGuard(dirty, saving, leavePrompt)
+  const { resolveLeave } = useUnsavedWork({
+    // A chosen resume is one of that HH account.
+    name: () => `settings:${fields.join()}:${ownAccount() ?? ''}`,
+    dirty,
+    saving,
+    prompt: leavePrompt,
+    ready: () => settings.value !== null && !stored.loading,
+    take: () => ({
+      own: Object.fromEntries(fields.map((name) => [name, settings.value?.[name]])),
+      notif: notifPrefs.value,
+    }),
+    bringBack({ own, notif }) {
+      tracker.markTouched()
+      Object.assign(settings.value ?? {}, own)
+      notifPrefs.value = notif
+    },
+  })
 
   // The error is about values that are no longer there. During a save, the form itself sets it at the end.
   watch(
@@ -114,15 +129,6 @@ export function useSettingsForm({
   const letterProblem = (current: UserSettings) =>
     fields.includes('fixed_cover_letter') ? fixedLetterEmptyError(current) : null
 
-  const takeKept = useKeptDraft(`settings:${fields.join()}`, () =>
-    dirty.value && settings.value
-      ? {
-          own: Object.fromEntries(fields.map((name) => [name, settings.value?.[name]])),
-          notif: notifPrefs.value,
-          account: settings.value.hh_session_id,
-        }
-      : null,
-  )
   const stored = useLoad(
     () =>
       Promise.all([
@@ -143,12 +149,6 @@ export function useSettingsForm({
     if (prefs) notifPrefs.value = prefs
     // The former edits are gone, and may have been another user's: nothing is compared with them.
     tracker.reset()
-    const kept = takeKept()
-    // The resume is one of that HH account.
-    if (!kept || kept.account !== own.hh_session_id) return
-    tracker.markTouched()
-    Object.assign(settings.value, kept.own)
-    notifPrefs.value = kept.notif
   }
 
   const reloadBoost = () => boost.refresh({ tellFailure: true })

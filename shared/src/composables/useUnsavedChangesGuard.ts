@@ -5,10 +5,11 @@ import { holdRouteNavigationIndicator } from '@shared/lib/routeNavigationIndicat
 import { warnBeforeUnload } from '@shared/lib/unloadWarning'
 
 /** Decides whether the user may leave; `ask` shows the page's question and returns the user's answer. */
-type MayLeave = (ask: () => Promise<boolean>) => boolean | Promise<boolean>
+export type MayLeave = (ask: () => Promise<boolean>) => boolean | Promise<boolean>
 
 /**
- * Keeps unsaved work from being lost by a navigation, a sign-out or a closing window. The page shows its question
+ * Keeps unsaved work from being lost by a navigation, a sign-out or a closing window. Forms in which the user types use
+ * `useUnsavedWork`, which also keeps their texts when the session expires. The page shows its question
  * while `prompt` is true, and passes the user's answer to `resolveLeave`.
  *
  * By default the question is asked at once. A page with rules of its own passes `mayLeave`, which runs only while

@@ -17,9 +17,21 @@ export function onServerStateEvent(listener: ServerStateListener): () => void {
   }
 }
 
+const resetListeners = new Set<() => void>()
+
+/**
+ * Calls `listener` before a "session-reset", while all data of the session is still there. Returns the function that
+ * removes it.
+ */
+export function beforeSessionReset(listener: () => void): () => void {
+  resetListeners.add(listener)
+  return () => void resetListeners.delete(listener)
+}
+
 /** Calls all listeners before it returns. */
 export function notifyServerStateEvent(event: ServerStateEvent): void {
-  for (const listener of listeners) {
+  const early = event === 'session-reset' ? [...resetListeners] : []
+  for (const listener of [...early, ...listeners]) {
     try {
       listener(event)
     } catch (error) {

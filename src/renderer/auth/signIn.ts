@@ -1,6 +1,6 @@
 import { desktopBridge } from '@/lib/desktopBridge'
 import { isTasksUnfinished, SidecarClient } from '@/lib/SidecarClient'
-import { keptDrafts } from '@shared/lib/keptDrafts'
+import { forgetDrafts } from '@shared/lib/keptDrafts'
 import {
   logout as resetSession,
   purgeUserStorage,
@@ -45,7 +45,7 @@ export async function logout(): Promise<void> {
   forgetUser()
   resetSession()
   // The open page has just taken it for an expired session.
-  keptDrafts.clear()
+  forgetDrafts()
   await desktopBridge().clearToken()
 }
 

@@ -6,9 +6,8 @@ import {
   type UserLLMProviderState,
 } from '@shared/api'
 import { serializeSettings } from '@shared/composables/useDirtyTracker'
-import { useKeptDraft } from '@shared/composables/useKeptDraft'
 import { useLoad } from '@shared/composables/useLoad'
-import { useUnsavedChangesGuard } from '@shared/composables/useUnsavedChangesGuard'
+import { useUnsavedWork } from '@shared/composables/useUnsavedWork'
 import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
 import { modelsQuery } from '@shared/lib/serverQueries'
@@ -40,17 +39,10 @@ export function useOwnProvider() {
   const error = ref('')
   const success = ref('')
 
-  // The key is kept nowhere.
-  const takeKept = useKeptDraft('own-provider', () => (dirty.value ? { ...fields, apiKey: '' } : null))
   const stored = useLoad(
     () => api.getUserLLMProviderSettings(),
     (failure) => failureText(failure, t('Не удалось загрузить настройки AI-модели')),
-    {
-      onAnswer(state) {
-        fill(state)
-        Object.assign(fields, takeKept())
-      },
-    },
+    { onAnswer: fill },
   )
 
   function fill(state: UserLLMProviderState): void {
@@ -63,11 +55,16 @@ export function useOwnProvider() {
     if (!stored.data || !(fields.endpoint + fields.model + fields.apiKey).trim()) return false
     return serializeSettings(fields) !== serializeSettings(fieldsOf(stored.data))
   })
-  const { resolveLeave } = useUnsavedChangesGuard(
+  const { resolveLeave } = useUnsavedWork({
+    name: () => 'own-provider',
     dirty,
-    computed(() => operation.value === 'save'),
-    leavePrompt,
-  )
+    saving: computed(() => operation.value === 'save'),
+    prompt: leavePrompt,
+    ready: () => stored.data !== null,
+    // The key is kept nowhere.
+    take: () => ({ ...fields, apiKey: '' }),
+    bringBack: (typed) => Object.assign(fields, typed),
+  })
 
   function clearFeedback(): void {
     error.value = ''

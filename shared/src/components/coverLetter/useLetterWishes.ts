@@ -1,9 +1,8 @@
 import { computed, onMounted, onScopeDispose, reactive, readonly, ref } from 'vue'
 import type { SettingsPatch, UserSettings } from '@shared/api'
 import { useFlash } from '@shared/composables/useFlash'
-import { useKeptDraft } from '@shared/composables/useKeptDraft'
 import { useLoad } from '@shared/composables/useLoad'
-import { useUnsavedChangesGuard } from '@shared/composables/useUnsavedChangesGuard'
+import { useUnsavedWork } from '@shared/composables/useUnsavedWork'
 import { t } from '@shared/i18n'
 import { employerContact } from '@shared/lib/employerContact'
 import { failureText } from '@shared/lib/failureText'
@@ -33,11 +32,6 @@ export function useLetterWishes() {
   const confirmLeave = ref(false)
   const leaveBlocked = ref(false)
 
-  const takeKept = useKeptDraft('cover-letter', () =>
-    stored.data && hasChanges.value
-      ? { prompt: promptValue.value, code: language.value, account: accountOf(stored.data) }
-      : null,
-  )
   const stored = useLoad(
     () => settingsQuery.ensure(),
     (failure) => failureText(failure, t('Ошибка загрузки')),
@@ -57,11 +51,6 @@ export function useLetterWishes() {
     if (before && accountOf(before) !== accountOf(answer)) accountSwitched.value = true
     if (!before || promptValue.value === savedPrompt.value) promptValue.value = promptOf(answer)
     if (!before || language.value === savedLanguage.value) language.value = languageOf(answer)
-    const kept = takeKept()
-    if (!kept) return
-    promptValue.value = kept.prompt
-    language.value = kept.code
-    accountSwitched.value = kept.account !== accountOf(answer)
   }
 
   function discardEdits(): void {
@@ -108,10 +97,22 @@ export function useLetterWishes() {
     }
   }
 
-  const { resolveLeave } = useUnsavedChangesGuard(hasChanges, isSaving, confirmLeave, (ask) => {
-    if (!isSaving.value) return ask()
-    leaveBlocked.value = true
-    return false
+  const { resolveLeave } = useUnsavedWork({
+    name: () => `cover-letter:${stored.data && accountOf(stored.data)}`,
+    dirty: hasChanges,
+    saving: isSaving,
+    prompt: confirmLeave,
+    mayLeave(ask) {
+      if (!isSaving.value) return ask()
+      leaveBlocked.value = true
+      return false
+    },
+    ready: () => stored.data !== null,
+    take: () => ({ prompt: promptValue.value, code: language.value }),
+    bringBack(typed) {
+      promptValue.value = typed.prompt
+      language.value = typed.code
+    },
   })
 
   onMounted(stored.load)

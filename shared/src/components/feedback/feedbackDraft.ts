@@ -1,5 +1,6 @@
-import { reactive, watch } from 'vue'
-import { sessionEpoch } from '@shared/lib/serverStateBus'
+import { reactive } from 'vue'
+import { onUserGone } from '@shared/lib/keptDrafts'
+import { warnBeforeUnload } from '@shared/lib/unloadWarning'
 
 interface FeedbackDraft {
   message: string
@@ -28,7 +29,7 @@ const noDelivery = (): FeedbackDelivery => ({
   requestSnapshot: null,
 })
 
-/** The unsent message to the team. It is kept when the dialog closes, until the page reloads. */
+/** The unsent message to the team. It is kept when the dialog closes and when the session expires. */
 export const feedbackDraft = reactive(emptyDraft())
 export const feedbackDelivery = reactive(noDelivery())
 
@@ -37,5 +38,5 @@ export function clearFeedbackDraft(): void {
   Object.assign(feedbackDelivery, noDelivery())
 }
 
-// Another user may sign in next.
-watch(sessionEpoch, clearFeedbackDraft, { flush: 'sync' })
+onUserGone(clearFeedbackDraft)
+warnBeforeUnload(() => feedbackDraft.message.trim() !== '')

@@ -119,7 +119,9 @@ export function useFeedbackForm(ownSource: () => string) {
   watch(
     sessionEpoch,
     () => {
-      discard()
+      latest.cancel()
+      processing.value = false
+      if (feedbackDelivery.status === 'submitting') feedbackDelivery.status = 'idle'
       close()
     },
     { flush: 'sync' },

@@ -1,7 +1,8 @@
-import { onBeforeUnmount, reactive, type Ref, watch } from 'vue'
+import { onBeforeUnmount, reactive, type Ref } from 'vue'
 import { api, type CrmContact } from '@shared/api'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
+import { onUserGone } from '@shared/lib/keptDrafts'
 import { sessionEpoch } from '@shared/lib/serverStateBus'
 import { warnBeforeUnload } from '@shared/lib/unloadWarning'
 
@@ -13,7 +14,7 @@ const drafts = reactive(new Map<number, string>())
 const saving = new Set<number>()
 const saveAgain = new Set<number>()
 warnBeforeUnload(() => drafts.size > 0)
-watch(sessionEpoch, () => drafts.clear(), { flush: 'sync' })
+onUserGone(() => drafts.clear())
 
 /**
  * Private notes on recruiters, each saved when its field loses the focus, and when the page is left. `onSaved` puts the

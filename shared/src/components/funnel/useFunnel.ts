@@ -129,10 +129,11 @@ export function useFunnel() {
       isShown = await reload()
       if (!isShown) toast.info(t('Карточка перенесена, но экран не обновился — обнови его чуть позже.'))
     } catch (failure) {
-      // The server may have moved the card although its answer was lost.
-      const isKnown = isAnswerLost(failure) && (await loaded.refresh())
-      isShown = isKnown && !loaded.data?.cards[from ?? 'sent']?.some(({ id }) => id === card.id)
-      if (!isShown) toast.error(t('Не удалось перенести карточку.'))
+      // The server may have moved the card although its answer was lost. Also whoever has left the page wants to know.
+      const held = isAnswerLost(failure) ? await readFunnel().catch(() => null) : null
+      isShown = held !== null && !held.cards[from ?? 'sent']?.some(({ id }) => id === card.id)
+      if (isShown) void reload()
+      else toast.error(t('Не удалось перенести карточку.'))
     }
     if (movingId.value === card.id) movingId.value = null
     if (isShown) arrivedId.value = card.id

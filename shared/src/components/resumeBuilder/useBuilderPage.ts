@@ -2,7 +2,7 @@ import { computed, inject, onMounted, reactive, readonly, ref, watch } from 'vue
 import { useRoute, useRouter } from 'vue-router'
 import { useResumeBuilder } from '@shared/composables/useResumeBuilder'
 import { useToast } from '@shared/composables/useToast'
-import { useUnsavedChangesGuard } from '@shared/composables/useUnsavedChangesGuard'
+import { useUnsavedWork } from '@shared/composables/useUnsavedWork'
 import { t } from '@shared/i18n'
 import { confettiBurst } from '@shared/lib/confettiBurst'
 import { LINKEDIN_PROFILE_APPLIER } from '@shared/lib/profileTools'
@@ -49,7 +49,10 @@ export function useBuilderPage() {
   /** Opens the run that the address names, or else the unfinished one. */
   async function open(): Promise<void> {
     opening.value = true
-    await waitAtMost(OPENING_MS, restore().then(leftTexts.bringBack))
+    await waitAtMost(
+      OPENING_MS,
+      restore().then(() => leftTexts.bringBack()),
+    )
     opening.value = false
   }
 
@@ -133,11 +136,15 @@ export function useBuilderPage() {
   /** The draft that could not be saved when the user wanted to leave. */
   let unsavable: unknown = null
 
-  const { resolveLeave } = useUnsavedChangesGuard(
-    computed(() => signedIn.value && unsaved.value),
-    computed(() => signedIn.value && working.value),
-    confirmLeave,
-    async (ask) => {
+  const { resolveLeave } = useUnsavedWork({
+    name: () => `resume-builder:${builder.runId}`,
+    dirty: computed(() => signedIn.value && unsaved.value),
+    saving: computed(() => signedIn.value && working.value),
+    prompt: confirmLeave,
+    ready: () => !opening.value,
+    take: leftTexts.take,
+    bringBack: leftTexts.bringBack,
+    async mayLeave(ask) {
       // The AI may take two minutes for its answer: whoever insists may leave.
       const wait = t('Дождись завершения отправки, чтобы не потерять изменения.')
       if (draft.saving || (builder.busy && builder.error !== wait)) {
@@ -156,7 +163,7 @@ export function useBuilderPage() {
       }
       return ask()
     },
-  )
+  })
   function finishLeave(leave: boolean): void {
     if (leave) {
       leftTexts.leave()

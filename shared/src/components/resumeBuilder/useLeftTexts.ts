@@ -1,5 +1,4 @@
 import type { ResumeBuilderDraft } from '@shared/api'
-import { useKeptDraft } from '@shared/composables/useKeptDraft'
 import type { ResumeBuilder } from '@shared/composables/useResumeBuilder'
 import type { useDraftEdits } from './useDraftEdits'
 import type { useInterview } from './useInterview'
@@ -21,28 +20,25 @@ export function useLeftTexts(
   interview: ReturnType<typeof useInterview>,
   draft: ReturnType<typeof useDraftEdits>,
 ) {
-  const typed = (): Typed => ({
+  const take = (): Typed => ({
     runId: builder.runId,
     question: builder.question?.text,
     answer: interview.answer,
     draft: draft.dirty ? draft.current : null,
   })
-  const takeKept = useKeptDraft('resume-builder', () => (draft.dirty || interview.length ? typed() : null))
 
   /** Call it when the user leaves. */
   function leave(): void {
-    if (builder.busy) left = typed()
+    if (builder.busy) left = take()
   }
 
-  /** Call it once the run is open again. */
-  function bringBack(): void {
-    if (builder.runId === null) return
-    const before = takeKept() ?? left
+  /** Call it once the run is open again: by default with what the user had left during a request. */
+  function bringBack(before = left): void {
     left = undefined
-    if (before?.runId !== builder.runId) return
+    if (builder.runId === null || before?.runId !== builder.runId) return
     if (before.draft && builder.draft) draft.current = before.draft
     if (before.question === builder.question?.text) interview.answer = before.answer
   }
 
-  return { leave, bringBack }
+  return { take, leave, bringBack }
 }

@@ -3,7 +3,7 @@ import { setSignOutReset } from '@/auth'
 import { clearLinkedInAnswerDrafts } from '@/lib/linkedinAnswers'
 import type { SidecarClient, SidecarHealth } from '@/lib/SidecarClient'
 import { clearUnfinishedWriting } from '@/lib/unfinishedWriting'
-import { keptDrafts } from '@shared/lib/keptDrafts'
+import { forgetDrafts } from '@shared/lib/keptDrafts'
 import { retryLinkedInVacancy, startApply } from './applyRuns'
 import { cancel } from './cancelRun'
 import { connectionRevision, getSidecar, init, resetConnection, setConnectionHandlers } from './connection'
@@ -102,7 +102,7 @@ export function resetRunStore({ keepDrafts = false } = {}): void {
     clearUnfinishedWriting()
     letterDrafts.clear()
     messageDrafts.clear()
-    keptDrafts.clear()
+    forgetDrafts()
     scheduleDraft.value = null
     // Kept, or the next start would send applications that the user wanted to check first.
     resetLaunchForm()
