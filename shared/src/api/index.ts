@@ -21,7 +21,7 @@ export {
   type RequestOptions,
   type SseRequestOptions,
 } from './request'
-export { forgetOperations, newOperationId } from './retainedOperations'
+export { answersRepeat, forgetOperations, newOperationId } from './retainedOperations'
 export { DEFAULT_TIMEOUT_MS, ENDPOINT_TIMEOUTS_MS, timeoutFor } from './timeouts'
 export type { FieldError } from '@shared/lib/errorDetail'
 export { api } from './api'

@@ -23,6 +23,11 @@ export const AI_FAILURE_IS_FINAL: RetainedOperationOptions = { terminalErrors: [
 /** Ids of operations that may still be running, by scope and content. */
 const retainedOperationIds = new Map<string, string>()
 
+const answersToRepeats = new WeakSet<object>()
+
+/** Whether an answer came for an id that had been sent before: it may tell how the earlier attempt went. */
+export const answersRepeat = (answer: object): boolean => answersToRepeats.has(answer)
+
 export function clearRetainedOperationIds(): void {
   retainedOperationIds.clear()
 }
@@ -53,7 +58,8 @@ export async function retainedOperation<T>(
 ): Promise<T> {
   if (providedOperationId) return execute(providedOperationId)
   const key = `${scope}:${await operationPayloadFingerprint(scope, payload)}`
-  const operationId = retainedOperationIds.get(key) ?? newOperationId()
+  const earlierId = retainedOperationIds.get(key)
+  const operationId = earlierId ?? newOperationId()
   rememberOperationId(key, operationId)
   let result: T
   try {
@@ -63,6 +69,7 @@ export async function retainedOperation<T>(
     throw error
   }
   if (stream && result instanceof Response) return trackedOperationResponse(result, key) as T
+  if (earlierId && isRecord(result)) answersToRepeats.add(result)
   const code = isRecord(result) && typeof result.error === 'string' ? result.error : ''
   if (!AMBIGUOUS_OPERATION_ERRORS.has(code) || terminalErrors.includes(code)) retainedOperationIds.delete(key)
   return result

@@ -87,12 +87,12 @@ export function invalidateApplyStatusSnapshot(): void {
   stale.value = true
 }
 
-/** Asks the server whether a run is going on, for example after the answer to a start was lost. */
-export async function isRunGoing(): Promise<boolean> {
+/** Asks the server whether a run is going on. Returns undefined when it doesn't answer. */
+export async function isRunGoing(): Promise<boolean | undefined> {
   // A request under way may have left before the run began.
   invalidateApplyStatusSnapshot()
   const status = await readApplyStatusSnapshot().catch(() => null)
-  return isTaskAlive(status?.state)
+  return status ? isTaskAlive(status.state) : undefined
 }
 
 /** Call it when the server has accepted a start: every page shows the run at once, without waiting for the next poll. */

@@ -3,6 +3,7 @@ import { expect, it, vi } from 'vitest'
 import ChipsField from '@shared/components/ChipsField.vue'
 import CompanyBlacklistEditor from './CompanyBlacklistEditor.vue'
 import FilterSection from './FilterSection.vue'
+import SalaryRange from './SalaryRange.vue'
 
 it('keeps the content of a closed section, and leaves an owned state to its owner', async () => {
   const own = mount(FilterSection, {
@@ -54,4 +55,21 @@ it('goes on in the text field when the clicked chip is gone', async () => {
   await field.setProps({ words: ['go'] })
   await field.vm.$nextTick()
   expect(document.activeElement).toBe(field.get('input').element)
+})
+
+it('turns a reversed salary round only when both of its fields have been left', async () => {
+  const range = mount(SalaryRange, { props: { min: 50, max: 90 }, attachTo: document.body })
+  const [min, max] = range.findAll('input')
+  min!.element.focus()
+  await min!.setValue(250)
+  await range.setProps({ min: 250 })
+  max!.element.focus()
+  await max!.setValue(300)
+  await range.setProps({ max: 300 })
+  expect([min!.element.value, max!.element.value]).toEqual(['250', '300'])
+  await max!.setValue(200)
+  await range.setProps({ max: 200 })
+  max!.element.blur()
+  await range.vm.$nextTick()
+  expect([range.emitted('update:min')?.at(-1), range.emitted('update:max')?.at(-1)]).toEqual([[200], [250]])
 })

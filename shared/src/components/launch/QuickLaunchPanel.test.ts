@@ -19,14 +19,19 @@ const QUERIES = [1, 2, 3].map((id) => ({
 let calls: RecordedCall[]
 let answer: () => Response | object | Promise<object>
 let page: LaunchState
+/** A run is going on the server. */
+let going: boolean
 const start = {
   follow: vi.fn(),
-  isGoingAfter: vi.fn(() => Promise.resolve(false)),
   applyHhLimitResponse: vi.fn(() => false),
 }
 beforeEach(() => {
   vi.useFakeTimers()
-  calls = fakeService(({ method }) => (method === 'GET' ? { items: QUERIES } : answer()))
+  going = false
+  calls = fakeService(({ method, path }) => {
+    if (path === '/api/apply/status') return { state: going ? 'running' : 'done' }
+    return method === 'GET' ? { items: QUERIES } : answer()
+  })
   page = createLaunchState()
 })
 afterEach(() => {
@@ -92,11 +97,11 @@ it.each<[string, () => Response | object | Promise<object>, string]>([
 it('follows a run whose start was answered, or lost on the way back', async () => {
   const { panel } = await open()
   const { quick } = panel.vm as unknown as { quick: ReturnType<typeof useQuickLaunch> }
+  going = true
   answer = () => ({ ok: true })
   quick.ask(QUERIES[0]!)
   await quick.confirm()
   answer = () => Promise.reject(new TypeError('Failed to fetch'))
-  start.isGoingAfter.mockResolvedValueOnce(true)
   quick.ask(QUERIES[1]!)
   await quick.confirm()
   expect(start.follow.mock.calls).toEqual([['query 1'], ['query 2']])

@@ -6,8 +6,8 @@ import { t } from '@shared/i18n'
 import { apiErrorCode, operationErrorText } from '@shared/lib/apiErrors'
 import { isRunGoing } from '@shared/lib/applyStatusStore'
 import { failureText } from '@shared/lib/failureText'
-import { isAnswerLost } from '@shared/lib/isAnswerLost'
 import { saveSettings } from '@shared/lib/saveSettings'
+import { startServerRun } from '@shared/lib/startServerRun'
 import {
   type LaunchConditions,
   launchFingerprint,
@@ -96,14 +96,8 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
   }
 
   async function send(query: string, target: number): Promise<void> {
-    let answer: ApplyStartAnswer
-    try {
-      answer = await api.startApply({ query, target_vacancies: target })
-    } catch (failure) {
-      if (await isGoingAfter(failure)) return follow(query)
-      throw failure
-    }
-    if (answer.ok) return follow(query)
+    const answer = await startServerRun(() => api.startApply({ query, target_vacancies: target }))
+    if (!answer) return follow(query)
     if (applyHhLimitResponse(answer, 'active')) return
     const code = apiErrorCode(answer)
     if (code === 'no_session') throw new Error(t('Сначала подключите аккаунт {p0}', { p0: HH_SITE }))
@@ -112,11 +106,6 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
       throw new Error(answer.message || t('Уже идёт другой автоотклик'))
     }
     throw new Error(answer.message || operationErrorText(code) || '')
-  }
-
-  /** Whether the run began although the answer to its start was lost. */
-  async function isGoingAfter(failure: unknown): Promise<boolean> {
-    return isAnswerLost(failure) && (await isRunGoing())
   }
 
   /** Shows the run. `query` is empty for a run that this page didn't start. */
@@ -150,7 +139,6 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
     closeReview,
     confirm,
     follow,
-    isGoingAfter,
     applyHhLimitResponse,
   })
 }

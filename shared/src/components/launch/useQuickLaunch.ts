@@ -5,6 +5,7 @@ import { t } from '@shared/i18n'
 import { apiErrorCode, operationErrorText } from '@shared/lib/apiErrors'
 import { failureText } from '@shared/lib/failureText'
 import { describeRadarGeography } from '@shared/lib/radarGeography'
+import { startServerRun } from '@shared/lib/startServerRun'
 import { pluralRu } from '@shared/utils/pluralRu'
 import { type Words, wordsOf } from '@shared/utils/wordsOf'
 import type { LaunchState } from './launchState'
@@ -88,19 +89,17 @@ export function useQuickLaunch({ page, account, settings, start }: Parts) {
     page.starting = true
     const { generation } = page
     try {
-      const answer = await api.runRadarNow(query.id)
+      const answer = await startServerRun(() => api.runRadarNow(query.id))
       if (generation !== page.generation) return
-      if (answer.ok) start.follow(query.search_query)
+      if (!answer) start.follow(query.search_query)
       else if (!start.applyHhLimitResponse(answer, 'pinned')) {
         const code = apiErrorCode(answer) ?? ''
         page.error =
           wordsOf(REFUSALS, code) ?? (answer.message || operationErrorText(code) || t('Ошибка запуска'))
       }
     } catch (failure) {
-      const isGoing = await start.isGoingAfter(failure)
       if (generation !== page.generation) return
-      if (isGoing) start.follow(query.search_query)
-      else page.error = failureText(failure, t('Ошибка запуска'))
+      page.error = failureText(failure, t('Ошибка запуска'))
     } finally {
       page.starting = false
     }

@@ -8,9 +8,9 @@ import {
   applyActive,
   applyStatus,
   applyStatusStale,
-  recordApplyQueued,
   refreshApplyStatusNow,
 } from '@shared/lib/applyStatusStore'
+import { RunHasEnded, startServerRun } from '@shared/lib/startServerRun'
 import { type Words, wordsOf } from '@shared/utils/wordsOf'
 
 const REFUSALS: Words = {
@@ -40,10 +40,8 @@ export function useRadarRun() {
     starting.value = id
     try {
       await tryToStart(id)
-    } catch {
-      // Perhaps the server has started it, and only the answer was lost.
-      if ((await check()) && applyActive.value) tellAccepted()
-      else toast.error(t('Не удалось запустить.'))
+    } catch (failure) {
+      toast.error(failure instanceof RunHasEnded ? failure.message : t('Не удалось запустить.'))
     } finally {
       starting.value = null
     }
@@ -58,24 +56,21 @@ export function useRadarRun() {
       toast.error(wordsOf(REFUSALS, 'already_active') ?? '')
       return
     }
-    const answer = await api.runRadarNow(id)
-    if (answer.ok) {
-      recordApplyQueued()
+    const refusal = await startServerRun(() => api.runRadarNow(id))
+    if (!refusal) {
       await check()
-      tellAccepted()
+      toast.success(t('Запуск принят — статус виден на этой странице.'))
       return
     }
-    const code = apiErrorCode(answer)
+    const code = apiErrorCode(refusal)
     if (code === 'operation_in_progress' || code === 'already_active') await check()
     if (code === 'operation_in_progress') {
       const text = t('Запуск, возможно, уже принят — проверяем статус.')
       toast.info(operationErrorText(code, { [code]: text }) ?? text)
       return
     }
-    toast.error(wordsOf(REFUSALS, code ?? '') ?? (answer.message || t('Не удалось запустить.')))
+    toast.error(wordsOf(REFUSALS, code ?? '') ?? (refusal.message || t('Не удалось запустить.')))
   }
-
-  const tellAccepted = () => toast.success(t('Запуск принят — статус виден на этой странице.'))
 
   const title = computed(() => {
     const state = applyStatus.value?.state
