@@ -99,6 +99,10 @@ export const scopeKey = ({ ownerId, accountId }: AnalysisScope) => `${ownerId}:$
 
 const keyOf = (scope: AnalysisScope) => `${STORAGE_PREFIX}:${scopeKey(scope)}`
 
+/** Whether a review is stored for anybody. That is known before it is known whose page it is. */
+export const hasAnyAnalysis = (): boolean =>
+  quietly(() => Object.keys(localStorage).some((key) => key.startsWith(STORAGE_PREFIX))) ?? false
+
 /** Returns the stored review, or null if there is none that is valid and recent. */
 export function loadAnalysis(scope: AnalysisScope | null): RoastRunRecord | null {
   if (!isAnalysisScopeActive(scope)) return null

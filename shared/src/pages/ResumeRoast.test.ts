@@ -3,9 +3,10 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { createApi, type ResumeSections } from '@shared/api'
 import { keptDrafts } from '@shared/lib/keptDrafts'
+import { dashboardQuery } from '@shared/lib/serverQueries'
 import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { hasDrafts } from '@shared/lib/unloadWarning'
-import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
+import { fakeService, HUNG, json, type RecordedCall } from '../../../test/ui/fakeService'
 import ResumeRoast from './ResumeRoast.vue'
 
 const URL = 'https://hh.ru/resume/1'
@@ -68,6 +69,8 @@ function answer(call: RecordedCall): Answer {
   switch (path) {
     case '/auth/me':
       return { user_id: 7 }
+    case '/settings':
+      return { ok: true, filters: {} }
     case '/dashboard':
       return { hh_session: { id: account, is_valid: true } }
     case '/resumes':
@@ -431,6 +434,21 @@ it('shows nothing of an HH account that is no longer active', async () => {
   expect(page.text()).not.toMatch(/Новый|Опыт силён|Резюме 3/)
   await press('Прожарить резюме')
   expect(bodies('/roast').at(-1)).toMatchObject({ resume_url: `${URL}4` })
+})
+
+it('has the last review at once, unless another HH account has become active on the website', async () => {
+  const first = await openPlan()
+  first.page.unmount()
+  special['/auth/me'] = special['/dashboard'] = () => HUNG
+  const second = await openPage()
+  expect(second.page.get('.reading').text()).toBe('Опыт силён')
+  second.page.unmount()
+
+  special = {}
+  account = 4
+  dashboardQuery.clear()
+  const { page } = await openPage()
+  expect(page.text()).toContain('Какое резюме разобрать')
 })
 
 it('can apply the edits after a switch to another HH account and back, though they were under way', async () => {

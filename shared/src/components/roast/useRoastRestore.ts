@@ -1,5 +1,5 @@
 import { computed, onMounted, onScopeDispose, reactive, readonly, ref } from 'vue'
-import { api, type DashboardSession, type DashboardSummary } from '@shared/api'
+import { api, type DashboardSession, type DashboardSummary, type UserSettings } from '@shared/api'
 import { useLatest } from '@shared/composables/useLatest'
 import { useRefetchOnReturn } from '@shared/composables/useRefetchOnReturn'
 import { t } from '@shared/i18n'
@@ -50,7 +50,8 @@ export function useRoastAccount(page: RoastState) {
     dashLoadFailed.value = !dashboard
     session.value = sessionIn(dashboard)
     if (dashboard) {
-      page.scope = createAnalysisScope(me?.user_id, session.value?.id ?? null)
+      const knownUser = isAnalysisScopeActive(page.scope) ? page.scope.ownerId : null
+      page.scope = createAnalysisScope(me?.user_id ?? knownUser, session.value?.id ?? null)
       claimDrafts(page.scope)
       page.showManualInput ||= roastDrafts.resumeText !== ''
       if (page.selectedResume) saveRoastResume(page.scope, page.selectedResume)
@@ -101,16 +102,22 @@ export function useRoastRestore(
     if (!isCurrent() || version !== analysisSessionVersion()) return
     if (presets?.presets?.length) {
       page.presets = presets.presets
-      page.selectedPreset = presets.default ?? presets.presets[0]?.id ?? page.selectedPreset
+      if (!page.run) {
+        page.selectedPreset = presets.default ?? presets.presets[0]?.id ?? page.selectedPreset
+      }
     }
     prompt.takeSettings(settings)
     if (account.dashLoadFailed) return
-    page.selectedResume ??=
-      loadRoastResume(page.scope) ?? normalizeSelectedResume(settings?.selected_resume_url)
-    bringBack()
+    const shown = page.run?.scope
+    // The review that was there at once belongs to an HH account that is no longer active.
+    if (shown && page.scope && shown.accountId !== page.scope.accountId) {
+      notifyServerStateEvent('hh-session-switched')
+    } else bringBack(settings)
   }
 
-  function bringBack(): void {
+  function bringBack(settings: UserSettings | null): void {
+    page.selectedResume ??=
+      loadRoastResume(page.scope) ?? normalizeSelectedResume(settings?.selected_resume_url)
     const { scope } = page
     adoptAnalysis(scope)
     const record = loadAnalysis(scope)
@@ -138,7 +145,7 @@ export function useRoastRestore(
   }
 
   async function enter(): Promise<void> {
-    restoringAnalysis.value = true
+    restoringAnalysis.value = !page.run
     const version = analysisSessionVersion()
     await restoreInitialAnalysis()
     if (version === analysisSessionVersion()) restoringAnalysis.value = false
@@ -165,6 +172,11 @@ export function useRoastRestore(
     else notifyServerStateEvent('hh-session-switched')
   }
 
+  // On a later visit it is known whose page it is: their review is there at once, and no choice of a resume before it.
+  if (isAnalysisScopeActive(roastDrafts.scope) && settingsQuery.data.value) {
+    page.scope = roastDrafts.scope
+    bringBack(settingsQuery.data.value)
+  }
   onMounted(enter)
   useRefetchOnReturn(checkAccount)
   onScopeDispose(
