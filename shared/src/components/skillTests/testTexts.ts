@@ -60,7 +60,7 @@ const ENDINGS: Readonly<Record<string, (status: SkillTestStatus) => TestEnding>>
   no_resume: () => ({
     badge: t('Нужно выбрать резюме'),
     tone: 'warn',
-    lines: [t('Выбери резюме в разделе «AI и письма», затем вернись к тестам.')],
+    lines: [t('Выбери «Резюме для откликов» в разделе «AI и письма», затем вернись к тестам.')],
     link: { to: '/account/ai', label: t('Выбрать резюме') },
     back: t('К списку тестов'),
   }),
