@@ -111,7 +111,7 @@ export function useRoastApply(page: RoastState, plan: RoastPlan, canReadHh: () =
   }
   watch(() => [page.run, page.run?.resumeUrl, page.topView], compareWithHh)
   watch(resumeRollbacks, () => {
-    if (page.run?.appliedSections) forgetResult(page.run)
+    if (page.run) forgetResult(page.run)
   })
 
   async function undoLast(): Promise<void> {

@@ -111,7 +111,7 @@ export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
     await fetchPrevious(run)
   }
 
-  /** Whether another text than that of the AI can be brought back. */
+  /** Whether a section had another text before the AI wrote it anew. */
   function canRestore({ replaced, proposed }: RoastRun, section: PlannedAnew): boolean {
     const [before, now] = [replaced[section]?.proposed?.[section], proposed?.[section]]
     return section in replaced && JSON.stringify(before) !== JSON.stringify(now)

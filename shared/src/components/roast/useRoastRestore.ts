@@ -50,11 +50,12 @@ export function useRoastAccount(page: RoastState) {
     dashLoadFailed.value = !dashboard
     session.value = sessionIn(dashboard)
     if (dashboard) {
-      const knownUser = isAnalysisScopeActive(page.scope) ? page.scope.ownerId : null
-      page.scope = createAnalysisScope(me?.user_id ?? knownUser, session.value?.id ?? null)
+      const known = isAnalysisScopeActive(page.scope) ? page.scope : null
+      page.scope = createAnalysisScope(me?.user_id ?? known?.ownerId, session.value?.id ?? null)
       claimDrafts(page.scope)
       page.showManualInput ||= roastDrafts.resumeText !== ''
-      if (page.selectedResume) saveRoastResume(page.scope, page.selectedResume)
+      // It was chosen before it was known for whom.
+      if (!known && page.selectedResume) saveRoastResume(page.scope, page.selectedResume)
     }
   }
 
