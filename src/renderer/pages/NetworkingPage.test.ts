@@ -103,6 +103,15 @@ it('confirms the text that is in the card, and starts no run while any text is u
   expect(started()).toEqual([{ mode: 'execute', dry_run: true }])
 })
 
+it('confirms an invitation without a note, but no empty message', async () => {
+  await open([person(1, 'pending'), person(2, 'accepted'), person(3, 'bump_ready')])
+  for (const id of [1, 2, 3]) await card(id).get('textarea').setValue(' ')
+  expect(['Подтвердить', 'Подтвердить follow-up', 'Подтвердить bump'].map(isOff)).toEqual([false, true, true])
+  expect(page.text().match(/Нужен текст сообщения/g)).toHaveLength(2)
+  await card(3).get('textarea').setValue('Вопрос')
+  expect(isOff('Подтвердить bump')).toBe(false)
+})
+
 it('notices that LinkedIn has signed the user out, and that they have signed in again', async () => {
   vi.useFakeTimers()
   await open([person(1, 'confirmed')])
