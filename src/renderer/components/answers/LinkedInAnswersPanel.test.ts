@@ -190,6 +190,30 @@ it('sends the questionnaire whole, with the fields that it does not know', async
   expect(answerOf('why').element.value).toBe('Люблю')
 })
 
+it('knows what was saved although the answer was lost, and says when nothing was', async () => {
+  const lost = () => Promise.reject(new TypeError('lost'))
+  hub = hubOf(42, [asked('why', 'textarea')])
+  sidecar.on['PUT /linkedin-answers/questions/why'] = lost
+  sidecar.on['PUT /linkedin-answers/profile'] = ({ body }) => {
+    hub = { ...hub, profile: (body as Pick<LinkedInAnswerHub, 'profile'>).profile, revision: 6 }
+    return lost()
+  }
+  await open()
+  await answerOf('why').setValue('Люблю')
+  await save('why')
+  expect(panel.get('[role=alert]').text()).toContain('Не удалось сохранить ответ.')
+  sidecar.on['PUT /linkedin-answers/questions/why'] = () => {
+    hub = hubOf(42, [asked('why', 'textarea', { answer: 'Люблю', revision: 2 })])
+    return lost()
+  }
+  await save('why')
+  expect(form('why').get('button').text()).toBe('Ответ сохранён')
+  await city().setValue('Тверь')
+  await save('Общие сведения для откликов')
+  expect([works('Сохранить анкету'), city().element.value]).toEqual([false, 'Тверь'])
+  expect(panel.find('[role=alert]').exists()).toBe(false)
+})
+
 it('lets an application go on when all its answers are stored and nothing else runs', async () => {
   const ready = asked('why', 'textarea', { answer: 'Люблю' })
   hub = hubOf(42, [ready, asked('years', 'number'), asked('lost', 'text', { vacancy_url: `${JOB}?trk=1` })])

@@ -1,10 +1,11 @@
 import { computed, onActivated, onScopeDispose, reactive, ref, watch } from 'vue'
 import { applicationUrl } from '@/lib/linkedinAnswers'
-import type {
-  LinkedInAnswerHub,
-  LinkedInScreeningQuestion,
-  SavedLinkedInAnswer,
-  SidecarClient,
+import {
+  type LinkedInAnswerHub,
+  type LinkedInScreeningQuestion,
+  type SavedLinkedInAnswer,
+  type SidecarClient,
+  SidecarRequestError,
 } from '@/lib/SidecarClient'
 import { useRunStore } from '@/stores/run'
 import { useLatest } from '@shared/composables/useLatest'
@@ -88,10 +89,12 @@ export function useLinkedInAnswers(busy: () => boolean) {
   }
 
   /**
-   * Runs one write at a time and ignores the answer of a read in progress. Returns true when the write was stored.
+   * Runs one write at a time and ignores the answer of a read in progress. Returns true when the write was stored. If its
+   * answer is lost, `isStored` tells that from what the sidecar has.
    */
   async function write(
     send: (client: SidecarClient, owner: LinkedInAnswerHub['owner_id']) => Promise<LinkedInAnswerHub>,
+    isStored: (hub: LinkedInAnswerHub) => boolean,
     { said, reset }: { said?: string; reset?: Reset } = {},
   ): Promise<boolean> {
     if (!hub.value || saving.value) return false
@@ -99,7 +102,12 @@ export function useLinkedInAnswers(busy: () => boolean) {
     saving.value = true
     const isCurrent = latest.begin()
     try {
-      const data = await send(await connect(), owner)
+      const data = await send(await connect(), owner).catch(async (failure: unknown) => {
+        if (failure instanceof SidecarRequestError) throw failure
+        const stored = await (await connect()).linkedinAnswers()
+        if (stored.owner_id !== owner || !isStored(stored)) throw failure
+        return stored
+      })
       if (!isCurrent()) return false
       show(data, reset)
       if (said) toast.success(said)
@@ -116,10 +124,11 @@ export function useLinkedInAnswers(busy: () => boolean) {
   async function saveProfile(): Promise<void> {
     const edited = profile.value
     if (!edited) return
-    await write((client, owner) => client.saveLinkedinProfile(owner, profileRevision.value, edited), {
-      said: t('Анкета сохранена. Агент будет использовать её в откликах.'),
-      reset: 'profile',
-    })
+    await write(
+      (client, owner) => client.saveLinkedinProfile(owner, profileRevision.value, edited),
+      (hub) => JSON.stringify(hub.profile) === JSON.stringify(edited),
+      { said: t('Анкета сохранена. Агент будет использовать её в откликах.'), reset: 'profile' },
+    )
   }
 
   async function saveAnswer({ id, can_remember: canRemember }: LinkedInScreeningQuestion): Promise<boolean> {
@@ -128,12 +137,17 @@ export function useLinkedInAnswers(busy: () => boolean) {
     const { value, revision, remember } = edit
     return write(
       (client, owner) => client.saveLinkedinAnswer(id, owner, revision, value, canRemember && remember),
+      ({ questions }) =>
+        questions.some((each) => each.id === id && each.answer === value && each.revision !== revision),
       { said: t('Ответ сохранён.') },
     )
   }
 
   async function forgetAnswer({ key, scope, revision }: SavedLinkedInAnswer): Promise<void> {
-    await write((client, owner) => client.forgetLinkedinAnswer(owner, key, scope, revision))
+    await write(
+      (client, owner) => client.forgetLinkedinAnswer(owner, key, scope, revision),
+      ({ saved_answers: saved }) => !saved.some((each) => each.key === key && each.scope === scope),
+    )
   }
 
   /**

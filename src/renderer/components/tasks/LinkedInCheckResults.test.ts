@@ -27,9 +27,10 @@ it('frees a vacancy for another try once, wherever it is listed, and only when t
   expect(useToastState().toasts.value.at(-1)?.message).toContain('Не удалось снять блокировку.')
   expect(ways()).toHaveLength(2)
 
-  sidecar.on[reset] = () => ({ ok: true })
+  const answers = [Promise.reject(new TypeError('lost')), { ok: true }]
+  sidecar.on[reset] = () => answers.shift()!
   await press()
   expect(list.text().match(/Блокировка снята/g)).toHaveLength(2)
   expect(ways()).toHaveLength(0)
-  expect(sidecar.sent(reset)).toEqual(Array(2).fill({ expected_owner_id: 42, vacancy_url: url }))
+  expect(sidecar.sent(reset)).toEqual(Array(3).fill({ expected_owner_id: 42, vacancy_url: url }))
 })
