@@ -1,7 +1,10 @@
 import { expect, it } from 'vitest'
+import { initAuth } from '@/auth'
 import { noteNewSession } from '@/lib/boardSessions'
 import type { SidecarTask } from '@/lib/SidecarClient'
-import { attentionOf, issueOf, stateLabel, statsText, targetLabel, titleOf } from './taskWords'
+import { resetRunStore, useRunStore } from '@/stores/run'
+import { fakeSidecar } from '../../../../test/ui/fakeSidecar'
+import { attentionOf, issueOf, nextStepOf, stateLabel, statsText, targetLabel, titleOf } from './taskWords'
 
 const task = (fields: Partial<SidecarTask>): SidecarTask => ({
   task_id: 'a',
@@ -67,6 +70,27 @@ it.each<[(task: SidecarTask) => string, Partial<SidecarTask>, string]>([
   ],
 ])('%o says of %j: %s', (words, fields, text) => {
   expect(words(task(fields))).toBe(text)
+})
+
+it('says how to send what the last check has found ready', async () => {
+  const ready = { platform: 'linkedin', kind: 'apply', payload: check, result: { checked: 20 } } as const
+  const sidecar = fakeSidecar()
+  sidecar.tasks = [
+    { ...ready, task_id: 'old', state: 'completed', created_at: '2026-01-01T10:00:00Z' },
+    { ...ready, task_id: 'new', state: 'completed', created_at: '2026-01-02T10:00:00Z' },
+  ]
+  await initAuth()
+  const store = useRunStore()
+  await store.init()
+  const steps = () => store.tasks.map((each) => `${each.task_id}: ${nextStepOf(each)}`).sort()
+  store.easyApplyDryRun = true
+  expect(steps()).toEqual([
+    'new: Чтобы отправить отклики, выключи «Проверить без отправки» и запусти ещё раз.',
+    'old: ',
+  ])
+  store.easyApplyDryRun = false
+  expect(steps()[0]).toBe('new: Чтобы отправить отклики, запусти ещё раз.')
+  resetRunStore()
 })
 
 it('no longer asks for a sign-in that has happened since', () => {

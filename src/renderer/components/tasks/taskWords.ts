@@ -1,7 +1,7 @@
 import { hasNewSession } from '@/lib/boardSessions'
 import type { SidecarTask } from '@/lib/SidecarClient'
 import { networkingTitle, searchText, taskParams } from '@/lib/taskParams'
-import { isTaskActive, isTaskQueued, isTaskRecovered } from '@/stores/run'
+import { isTaskActive, isTaskQueued, isTaskRecovered, latestTask, useRunStore } from '@/stores/run'
 import { PLATFORM_LABEL } from '@shared/constants/platforms'
 import { t } from '@shared/i18n'
 import { countText } from '@shared/utils/countText'
@@ -86,6 +86,19 @@ export function statsText(task: SidecarTask): string {
     p2: count(task.stats.skipped),
     ...errorCount(task.stats),
   })
+}
+
+/** Tells how to send the applications that a check has found ready. */
+export const sendingText = () =>
+  useRunStore().easyApplyDryRun
+    ? t('Чтобы отправить отклики, выключи «Проверить без отправки» и запусти ещё раз.')
+    : t('Чтобы отправить отклики, запусти ещё раз.')
+
+/** Returns what the user can do next: after a later run on LinkedIn, a check no longer says it. */
+export function nextStepOf(task: SidecarTask): string {
+  if (!isCheck(task) || !count(task.result?.checked)) return ''
+  const runs = useRunStore().tasks.filter(({ platform, kind }) => platform === 'linkedin' && kind === 'apply')
+  return latestTask(runs)?.task_id === task.task_id ? sendingText() : ''
 }
 
 function networkingStats({ result, stats }: SidecarTask): string {

@@ -16,6 +16,7 @@ export {
   isTaskQueued,
   isTaskRecovered,
   isTaskRetryable,
+  latestTask,
   taskCreatedTime,
   taskNeedsAttention,
   type LiveStats,
