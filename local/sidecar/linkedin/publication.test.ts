@@ -70,8 +70,8 @@ it('prepares a text and publishes it once, however often it is asked', async () 
     text: 'On reports\n\n• Why',
   })
 
-  expect((await send('submit', 'a')).body.phase).toBe('submitting')
-  expect((await send('submit', 'a')).body.phase).toBe('submitting')
+  const submitted = await Promise.all([send('submit', 'a'), send('submit', 'a')])
+  expect(submitted.map(({ body }) => body.phase as string)).toEqual(['submitting', 'submitting'])
   const { url, profile_url: profile } = await reach('published')
   expect((await send('submit', 'a')).body.phase).toBe('published')
   expect((await send('prepare', 'c')).body).toEqual({ detail: 'publication_exists' })
