@@ -61,6 +61,7 @@ async function open() {
       return this.publishing
     },
     error: '',
+    remote: null as WritingDraft | null,
     flush: vi.fn(() => Promise.resolve(true)),
     catchUp: vi.fn(() => Promise.resolve((studio.draft = { ...studio.draft, revision: 4 }))),
   })
@@ -200,6 +201,9 @@ it('shows why the document could not be saved, and prepares nothing', async () =
   })
   await publication.prepare()
   expect(publication).toMatchObject({ visible: true, error: 'Too long' })
+  studio.remote = { ...studio.draft, revision: 4 }
+  await publication.prepare()
+  expect(publication).toMatchObject({ visible: false, error: '' })
   expect(sent('prepare')).toEqual([])
 })
 

@@ -16,6 +16,8 @@ interface Studio {
   /** Set while the document must not be changed or closed because of its publication. */
   publishing: boolean
   readonly error: string
+  /** The stored document, while the user has to decide between it and their unsaved edits. */
+  readonly remote: WritingDraft | null
   flush: () => Promise<boolean>
   /** Shows the stored document, which is newer than the one on screen. */
   catchUp: () => Promise<unknown>
@@ -107,7 +109,10 @@ export function useWritingPublication({ studio, client, account = getAuthenticat
     visible.value = true
     await exclusively(async () => {
       if (!(await studio.flush())) {
-        if (isOpen()) error.value = studio.error
+        if (!isOpen()) return
+        // The choice stands on the page, under the dialog.
+        if (studio.remote) visible.value = false
+        else error.value = studio.error
         return
       }
       let requestId = ''

@@ -5,6 +5,8 @@ import type { WritingStudio } from '@/composables/useWritingStudio'
 import { registerWritingLeaveGuard } from '@/lib/writingLeaveGuard'
 import { warnBeforeUnload } from '@shared/lib/unloadWarning'
 
+/** Most texts are saved sooner, and need no message. */
+const QUICK_MS = 200
 const WAIT = 'Дождитесь результата публикации или проверки состояния.'
 
 /**
@@ -24,8 +26,9 @@ export function useWritingLeave(studio: WritingStudio, publication: { leave: () 
   })
 
   async function saveFirst(): Promise<boolean> {
-    isLeaving.value = true
+    const timer = setTimeout(() => (isLeaving.value = true), QUICK_MS)
     const isSaved = await studio.flush()
+    clearTimeout(timer)
     isLeaving.value = false
     return isSaved
   }
