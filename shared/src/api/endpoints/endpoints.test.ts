@@ -33,6 +33,8 @@ it.each<[string, () => Promise<unknown>, unknown?]>([
   ['POST /hh/login/start', () => api.hhLoginStart(), {}],
   ['GET /locations/suggest?text=%D0%A3%D1%84%D0%B0%20%26', () => api.suggestAreas('Уфа &')],
   ['GET /blacklist', () => api.getBlacklist(null)],
+  ['GET /resume-builder/runs/active', () => api.resumeBuilderActive({ signal: AbortSignal.timeout(9) })],
+  ['GET /resume-builder/runs/7', () => api.resumeBuilderRun(7, { signal: AbortSignal.timeout(9) })],
   ['GET /blacklist?hh_session_id=0', () => api.getBlacklist(0)],
   ['DELETE /blacklist/7?hh_session_id=3', () => api.removeFromBlacklist(7, 3)],
   ['POST /blacklist', () => api.addToBlacklist('Рога', null), { company: 'Рога' }],

@@ -117,10 +117,16 @@ export const resumeBuilderEndpoints = {
     exchange<Envelope & { run?: ResumeBuilderRun | null }>(
       'GET',
       path`/resume-builder/runs/${runId}`,
+      undefined,
       context,
     ),
   resumeBuilderActive: (context?: CallContext) =>
-    exchange<Envelope & { run?: ResumeBuilderRun | null }>('GET', '/resume-builder/runs/active', context),
+    exchange<Envelope & { run?: ResumeBuilderRun | null }>(
+      'GET',
+      '/resume-builder/runs/active',
+      undefined,
+      context,
+    ),
   resumeBuilderUpdateDraft: (runId: number, draft: ResumeBuilderDraft) =>
     exchange<Envelope & { draft?: ResumeBuilderDraft; errors?: ResumeBuilderDraftError[] }>(
       'PUT',
