@@ -2,9 +2,19 @@ import { api, type JobBoardResume } from '@shared/api'
 import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
 import { resumeApplyBlockReason } from '@shared/lib/resumeGate'
+import { type Words, wordsOf } from '@shared/utils/wordsOf'
 import { useLoad } from './useLoad'
 
 const HH_RESUMES_URL = `https://${HH_SITE}/applicant/resumes`
+
+const site = { p0: HH_SITE.toUpperCase() }
+const PROBLEMS: Words = {
+  no_session: () => t('Аккаунт {p0} не подключён', site),
+  session_expired: () => t('Вход на {p0} истёк.', site),
+  empty: () => t('На {p0} не найдено резюме.', site),
+  blocked: () =>
+    t('Резюме заблокировано на {p0} — подтверди в нём опыт работы, иначе отклики не уйдут', site),
+}
 
 interface ResumeChoice {
   items: JobBoardResume[]
@@ -33,10 +43,9 @@ async function readResumes(): Promise<ResumeChoice> {
   const blockReason = resumeApplyBlockReason(answer)
   const items = (answer?.ok && answer.items) || []
   if (items.length) return { items, problem: null, blockReason }
-  const site = { p0: HH_SITE.toUpperCase() }
-  const text = answer
-    ? answer.error || t('На {p0} не найдено резюме.', site)
-    : t('Не удалось загрузить резюме с {p0}. Попробуй обновить.', site)
   const reason = answer?.reason || 'load_failed'
+  const text = answer
+    ? (wordsOf(PROBLEMS, reason) ?? (answer.error || t('На {p0} не найдено резюме.', site)))
+    : t('Не удалось загрузить резюме с {p0}. Попробуй обновить.', site)
   return { items, problem: { text, reason, url: answer?.hh_resumes_url || HH_RESUMES_URL }, blockReason }
 }

@@ -31,7 +31,7 @@ export function useHistoryActions() {
       const code = apiErrorCode(answer)
       if (code === 'already_active') void refreshApplyStatusNow()
       error.value =
-        code === 'no_errors' ? t('Нет ошибок для повтора') : answer.message || answer.error || t('Ошибка')
+        code === 'no_errors' ? t('Нет ошибок для повтора') : t(answer.message || answer.error || 'Ошибка')
     } catch (failure) {
       if (isAnswerLost(failure) && (await isRunGoing())) retried.value = 'unknown'
       else error.value = failureText(failure, t('Ошибка повтора'))

@@ -68,7 +68,7 @@ export function useLaunchForm(page: LaunchState, { account, settings, resumes }:
     const texts = { p0: HH_SITE, p1: account.budgetReset }
     return account.budgetReset
       ? t(
-          'Лимит {p0} исчерпан на этом аккаунте — сброс в {p1}. Переключись на другой аккаунт, у него свой лимит.',
+          'Лимит {p0} исчерпан на этом аккаунте — сброс {p1}. Переключись на другой аккаунт, у него свой лимит.',
           texts,
         )
       : t('Лимит {p0} исчерпан на этом аккаунте. Переключись на другой аккаунт, у него свой лимит.', texts)

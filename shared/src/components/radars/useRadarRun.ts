@@ -69,7 +69,7 @@ export function useRadarRun() {
       toast.info(operationErrorText(code, { [code]: text }) ?? text)
       return
     }
-    toast.error(wordsOf(REFUSALS, code ?? '') ?? (refusal.message || t('Не удалось запустить.')))
+    toast.error(wordsOf(REFUSALS, code ?? '') ?? t(refusal.message || 'Не удалось запустить.'))
   }
 
   const title = computed(() => {
