@@ -1,4 +1,4 @@
-/** Texts of the publication on LinkedIn. They are the same in both interface languages. */
+/** Texts of the publication on LinkedIn. Translate them where they are shown. */
 const TEXTS: Readonly<Record<string, string>> = {
   platform_session_missing: 'Подключите LinkedIn на главной странице, чтобы опубликовать текст.',
   run_active: 'Браузер занят другой задачей. Дождитесь её завершения.',

@@ -21,7 +21,7 @@ function reportError(code?: string): string {
     case 'rejected':
       return t('Сервер не принял отчёт. Ничего не отправлено.')
     default:
-      return 'Не удалось отправить отчёт.'
+      return t('Не удалось отправить отчёт.')
   }
 }
 
@@ -67,7 +67,10 @@ export function useFormSnapshots() {
       const client = await store.init()
       const answer = await client?.linkedinDiagnosticsReport(png, CLIENT_VERSION)
       if (answer?.ok) {
-        const sent = answer.id === undefined ? 'Отчёт отправлен' : `Отчёт отправлен, № ${answer.id}`
+        const sent =
+          answer.id === undefined
+            ? t('Отчёт отправлен')
+            : t('Отчёт отправлен, № {p0}', { p0: String(answer.id) })
         results.set(stem, sent)
         toast.success(t('{p0}. Спасибо — поддержка посмотрит снимок.', { p0: sent }))
       } else {

@@ -74,7 +74,7 @@ export function useLinkedInAnswers(busy: () => boolean) {
       const data = await (await connect()).linkedinAnswers()
       if (isCurrent()) show(data, discard ? 'all' : undefined)
     } catch {
-      if (isCurrent()) error.value = 'Не удалось загрузить анкету. Повторите попытку.'
+      if (isCurrent()) error.value = t('Не удалось загрузить анкету. Повторите попытку.')
     } finally {
       loading.value = false
       flushRefresh()

@@ -207,7 +207,7 @@ export function useNetworkingQueue() {
         else dropStoredTexts(contact)
       },
       fail: () => {
-        contactErrors.set(id, 'Не удалось сохранить. Текст остался в карточке — попробуй ещё раз.')
+        contactErrors.set(id, t('Не удалось сохранить. Текст остался в карточке — попробуй ещё раз.'))
         toast.error(t('Не удалось сохранить изменение.'))
       },
     })

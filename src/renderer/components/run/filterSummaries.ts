@@ -4,10 +4,7 @@ import { commaItems, csvToSet } from '@shared/utils/commaList'
 import { numberText } from '@shared/utils/localeText'
 import { oneLine } from '@shared/utils/oneLine'
 
-/**
- * One-line summaries of each board's filters. Labels of codes are Russian in both languages; a code without a label
- * is shown as it is.
- */
+/** One-line summaries of each board's filters. A code without a label is shown as it is. */
 
 type Names = Readonly<Record<string, string>>
 
@@ -37,7 +34,7 @@ const JOB_TYPE_RU: Names = {
 
 const joined = (parts: (string | false | null | undefined | 0)[]) => parts.filter(Boolean).join(' · ')
 const named = (codes: Iterable<string>, names: Names) =>
-  [...codes].map((code) => names[code] ?? code).join('/')
+  [...codes].map((code) => t(names[code] ?? code)).join('/')
 
 /** Splits a list of the LinkedIn filters, which users separate with commas or line breaks. */
 export const csvItems = (value: unknown): string[] =>
@@ -49,7 +46,7 @@ export function hhFiltersSummary(filters: HhFilters, excluded: number | null): s
   const words = commaItems(filters.exclude_keywords).length + commaItems(filters.description_keywords).length
   return (
     joined([
-      formats || (filters.remote_only && WORK_FORMAT_RU.REMOTE),
+      formats || (filters.remote_only && t('Удалённо')),
       filters.salary_min && t('от {p0} ₽', { p0: numberText(filters.salary_min) }),
       words && t('слова: {p0}', { p0: words }),
       excluded === null
