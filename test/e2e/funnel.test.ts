@@ -23,8 +23,8 @@ it('from a full list to an interview: a card moves, and its preparation is kept 
   expect(
     await rows
       .nth(1)
-      .getByRole('combobox')
-      .evaluate((select) => select === document.activeElement),
+      .getByRole('link')
+      .evaluate((name) => name === document.activeElement),
   ).toBe(true)
   await list.getByRole('button', { name: 'Показать ещё' }).press('Enter')
   await list.getByText('51', { exact: true }).waitFor()
