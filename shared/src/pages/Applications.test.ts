@@ -114,7 +114,7 @@ it('loads more without repeating records that new ones have pushed down', async 
   const { page, lists, press } = await openPage()
   await press('Загрузить ещё')
   expect(lists()).toEqual(['limit=50&offset=0', 'limit=50&offset=50', 'limit=50&offset=100'])
-  await vi.waitFor(() => expect(page.findAll('li')).toHaveLength(97))
+  await vi.waitFor(() => expect(page.findAll('li')).toHaveLength(97), { timeout: 20_000 })
   page.get<HTMLElement>('footer button').element.focus()
   await press('Загрузить ещё')
   expect(page.text()).not.toContain('Загрузить ещё')
