@@ -32,6 +32,28 @@ it.each([
   expect(click(second, 1)).toBe(true)
 })
 
+it('takes no click of somebody impatient for the button that takes the place of a busy one', () => {
+  const [busy, next] = [
+    add('<button aria-busy="true">Останавливаем…</button>'),
+    add('<button>Остановить</button>'),
+  ]
+  let stopped = 0
+  next.addEventListener('click', () => stopped++)
+  const click = (target: Element, time: number, x = 0) => {
+    for (const name of ['mousedown', 'click']) {
+      const event = new MouseEvent(name, { detail: 1, clientX: x, bubbles: true })
+      target.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: time }))
+    }
+    return stopped
+  }
+  click(busy, 0)
+  expect(click(next, 600)).toBe(0)
+  click(busy, 5000)
+  expect(click(next, 5100, 40)).toBe(1)
+  click(busy, 9000)
+  expect(click(next, 11_000)).toBe(2)
+})
+
 it('lets a held key write, but press nothing again and nothing else', () => {
   const [button, line, text] = [add('<button></button>'), add('<input>'), add('<textarea></textarea>')]
   const acts = (name: string, key: string, target: Element, more: KeyboardEventInit = {}) =>

@@ -12,19 +12,45 @@ export function guardPresses(): void {
   guardKeys()
 }
 
+/** How long, and how near to each other, clicks of somebody impatient belong together. */
+const IMPATIENCE_MS = 1000
+const IMPATIENCE_PX = 8
+
 function guardClicks(): void {
   let first: Element | null = null
+  let last: { x: number; y: number; time: number; isImpatient: boolean } | null = null
   let isStray = false
 
-  // `detail` counts the clicks that follow each other quickly at the same place, within 2 px. Somebody who ticks one row
-  // after the other isn't taken for a double click, however quick.
+  function isRepeated({ detail, timeStamp, clientX, clientY }: MouseEvent): boolean {
+    // `detail` counts the clicks that follow each other quickly at the same place, within 2 px. Somebody who ticks one row
+    // after the other isn't taken for a double click, however quick.
+    if (detail > 1) return true
+    return (
+      last !== null &&
+      last.isImpatient &&
+      timeStamp - last.time < IMPATIENCE_MS &&
+      Math.hypot(clientX - last.x, clientY - last.y) < IMPATIENCE_PX
+    )
+  }
+
   listen('mousedown', (event) => {
     if (event.button !== 0 || !(event.target instanceof Element)) return
     const control = controlAt(event.target)
-    isStray = event.detail > 1 && !(control === first && control?.matches(REPEATS))
-    if (event.detail <= 1) first = control
-    // A press also moves the focus and opens lists. In the text field that was pressed first, it selects a word.
-    else if (control && (control !== first || control.matches('select'))) event.preventDefault()
+    if (isRepeated(event)) {
+      isStray = control !== first || !control?.matches(REPEATS)
+      // A press also moves the focus and opens lists. In the text field that was pressed first, it selects a word.
+      if (control && (control !== first || control.matches('select'))) event.preventDefault()
+    } else {
+      isStray = false
+      first = control
+    }
+    last = {
+      x: event.clientX,
+      y: event.clientY,
+      time: event.timeStamp,
+      // The browser counts up to three. A busy button takes no clicks, but something else may take its place any moment.
+      isImpatient: event.detail > 2 || control?.getAttribute('aria-busy') === 'true',
+    }
   })
   listen('click', (event) => {
     // 0: by the keyboard or a script.
