@@ -95,6 +95,14 @@ function focusLayer(layer: HTMLElement, initial?: HTMLElement | null): void {
   else focusContainer(layer)
 }
 
+/** Returns what gets the focus back. A menu closes when something in it is chosen: its button stays. */
+function openerOf(focused: Element | null): HTMLElement | undefined {
+  const menu = focused?.closest('[popover]')
+  const button = menu && document.querySelector(`[popovertarget="${CSS.escape(menu.id)}"]`)
+  const opener = button ?? focused
+  return opener instanceof HTMLElement ? opener : undefined
+}
+
 function focusContainer(container: HTMLElement): void {
   if (!container.hasAttribute('tabindex')) container.tabIndex = -1
   container.focus()
@@ -137,8 +145,7 @@ export function useFocusTrap(options: FocusTrapOptions): void {
     const above = traps.findIndex(({ level }) => level > trap.level)
     traps.splice(above < 0 ? traps.length : above, 0, trap)
     dialogCount.value = traps.length
-    const focused = document.activeElement
-    if (!returnFocusTo && focused instanceof HTMLElement) returnFocusTo = focused
+    returnFocusTo ??= openerOf(document.activeElement)
     document.addEventListener('keydown', onKeydown, true)
     turns.value++
   }

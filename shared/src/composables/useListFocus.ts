@@ -9,7 +9,8 @@ const ROWS = 'li, article, [role="listitem"]'
  *
  * If the control was in a row, the row's name gets the focus, or the name of the next row once that has moved up: with the
  * focus on its delete button, one more press of Enter would delete it, too. The name is the element with `data-name`, or a
- * control in it, and without one the whole row. Elsewhere the next control gets the focus, or else the last one.
+ * control in it, and without one the whole row. Elsewhere the next control gets the focus, or else the last one. If
+ * nothing is left, the list itself gets it.
  */
 export function useListFocus(list: Readonly<Ref<HTMLElement | null>>, entries: () => unknown): void {
   let focused: HTMLElement | null = null
@@ -37,8 +38,9 @@ export function useListFocus(list: Readonly<Ref<HTMLElement | null>>, entries: (
       // A control that has just been disabled keeps the focus a little longer, but not for good.
       if (!focused || !document.activeElement?.matches('body, :disabled')) return
       const isThere = row?.isConnected && !row.inert
-      const nextRow = isThere ? row : row && (rows()[rowPlace] ?? rows().at(-1))
-      const target = nextRow ? nameOf(nextRow) : (controls()[place] ?? controls().at(-1) ?? list.value)
+      const nextRow = isThere ? row : (rows()[rowPlace] ?? rows().at(-1))
+      const control = row ? nextRow && nameOf(nextRow) : (controls()[place] ?? controls().at(-1))
+      const target = control ?? list.value
       if (!target?.matches(FOCUSABLE_SELECTOR)) target?.setAttribute('tabindex', '-1')
       target?.focus({ preventScroll: true })
     },

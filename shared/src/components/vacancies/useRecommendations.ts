@@ -188,8 +188,10 @@ export function useRecommendations() {
     }),
     start,
     load,
-    /** Only marks a resume as the chosen one. */
-    markResume: (url: string | null) => (resumeUrl.value = url),
+    /** Only marks a resume as the chosen one. During a switch it does nothing. */
+    markResume(url: string | null) {
+      if (!switching.value) resumeUrl.value = url
+    },
     chooseResume,
     revealWeak: () => (showWeak.value = true),
     hide,
