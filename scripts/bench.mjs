@@ -1,14 +1,16 @@
 import { spawn } from 'node:child_process'
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { gzipSync } from 'node:zlib'
+import { reportIdle } from './bench-idle.mjs'
 import { reportStore } from './bench-store.mjs'
 import { attach, startHost, startService, stop } from './lib/app.mjs'
 import { build } from './lib/build.mjs'
 import { DIST } from './lib/paths.mjs'
+import { memoryOf } from './lib/processes.mjs'
 import { ensureBrowser, ensurePackages } from './lib/setup.mjs'
 
 const ROUNDS = 7
@@ -42,6 +44,7 @@ compare('Start to a usable page', ours, empty, ({ usableMs }) => usableMs, 'ms')
 compare('Memory of all processes', ours, empty, ({ mb }) => mb, 'MB')
 console.log(`First load of the window: ${firstLoad()} KB of compressed script`)
 
+await reportIdle()
 await reportStore()
 
 /**
@@ -115,34 +118,6 @@ function startEmptyWindow(userData) {
     ],
     { stdio: 'ignore' },
   )
-}
-
-/**
- * Returns the memory of a process and its children, without the sidecar. Shared pages count in proportion.
- * @param {number} root
- */
-function memoryOf(root) {
-  const parents = new Map()
-  for (const name of readdirSync('/proc').filter((name) => /^\d+$/.test(name))) {
-    try {
-      const stat = readFileSync(`/proc/${name}/stat`, 'utf8')
-      parents.set(Number(name), Number(stat.slice(stat.lastIndexOf(')') + 4).split(' ')[0]))
-    } catch {
-      // it has ended
-    }
-  }
-  /** @param {number} pid @returns {boolean} */
-  const belongs = (pid) => pid === root || (parents.has(pid) && belongs(parents.get(pid)))
-  let kb = 0
-  for (const pid of [...parents.keys()].filter(belongs)) {
-    try {
-      if (readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes('sidecar')) continue
-      kb += Number(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8').match(/^Pss:\s+(\d+)/m)?.[1] ?? 0)
-    } catch {
-      // it has ended
-    }
-  }
-  return kb / 1024
 }
 
 /** Returns the compressed size of the scripts that the window loads before it shows anything. */
