@@ -1,8 +1,9 @@
 /**
- * What the script reports to the host: that the page wants to navigate, that the window was hidden or shown, or that
- * the page's theme or language may have changed.
+ * What the script reports to the host: that the page wants to navigate, that the window was hidden or shown, that it has
+ * got the focus, or that the page's theme or language may have changed.
  */
-export type WindowReport = { leave: string } | { hidden: boolean } | { background: string; language: string }
+export type WindowReport =
+  { leave: string } | { hidden: boolean } | { focused: true } | { background: string; language: string }
 
 interface KeyPress {
   keyCode: number
@@ -32,6 +33,7 @@ interface Drag extends PointerEvent {
 declare const window: {
   top: unknown
   addEventListener(name: 'keydown', listener: (event: KeyPress) => void, capture: true): void
+  addEventListener(name: 'focus', listener: () => void): void
   addEventListener(name: 'contextmenu', listener: (event: PointerEvent) => void): void
   addEventListener(name: 'click' | 'auxclick', listener: (event: Click) => void): void
   addEventListener(name: 'dragover' | 'drop', listener: (event: Drag) => void): void
@@ -115,6 +117,8 @@ export function guardScript({ page }: { page: string }): void {
   document.addEventListener('visibilitychange', () =>
     report({ hidden: document.visibilityState === 'hidden' }),
   )
+
+  window.addEventListener('focus', () => report({ focused: true }))
 
   // The page sets these attributes whenever it applies a theme or a language.
   new MutationObserver(() => {

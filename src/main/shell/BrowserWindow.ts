@@ -5,10 +5,10 @@ import type { WindowReport } from '../../bridge/guardScript'
 import { BridgeTransport, type CallHandler } from './BridgeTransport'
 import { HangWatch } from './HangWatch'
 import { Listeners } from './Listeners'
+import { isMessageBoxPage, type MessageBox, openMessageBox } from './openMessageBox'
 import { PageSession } from './PageSession'
 import { pickFileInPage } from './pickFileInPage'
 import { servePage } from './servePage'
-import { isMessageBoxPage, showMessageBoxInBrowser } from './showMessageBoxInBrowser'
 import type { Browser } from './startBrowser'
 import type { FilePickerOptions, MessageBoxOptions, ShellWindow, WindowEvents, WindowOptions } from './types'
 
@@ -55,6 +55,8 @@ export class BrowserWindow implements ShellWindow {
   /** The window must close even if there is unsaved work. */
   private isForced = false
   private isAsking = false
+  /** The message box that is open over this window, if the browser shows it. */
+  private messageBox: MessageBox | null = null
   private closeTimer: NodeJS.Timeout | undefined
   private closing: { promise: Promise<boolean>; settle: (closed: boolean) => void } | null = null
 
@@ -100,7 +102,11 @@ export class BrowserWindow implements ShellWindow {
   }
 
   focus(): void {
-    void this.withPage(({ session }) => session.send('Page.bringToFront'))
+    void this.withPage(async ({ session }) => {
+      await session.send('Page.bringToFront')
+      // A page that hangs doesn't report its focus.
+      await this.messageBox?.bringToFront()
+    })
   }
 
   load(): Promise<void> {
@@ -167,7 +173,15 @@ export class BrowserWindow implements ShellWindow {
   async showMessageBox(options: MessageBoxOptions): Promise<number> {
     if (this.isBrowserGone) return options.cancelId
     const { browser, session } = await this.opened
-    return showMessageBoxInBrowser(browser, session.targetId, this.options.title, options)
+    const messageBox = await openMessageBox(browser, session.targetId, this.options.title, options)
+    this.messageBox = messageBox
+    try {
+      // The user may have clicked this window meanwhile.
+      await messageBox.bringToFront()
+      return await messageBox.clicked
+    } finally {
+      this.messageBox = null
+    }
   }
 
   /** Opens the browser's own file dialog. */
@@ -305,6 +319,8 @@ export class BrowserWindow implements ShellWindow {
 
   private onReport(report: WindowReport): void {
     if ('hidden' in report) this.hidden = report.hidden
+    // To the desktop, the two windows have nothing to do with each other.
+    else if ('focused' in report) void this.withPage(() => this.messageBox?.bringToFront())
     else if ('background' in report) {
       this.language = report.language
       void this.withPage(({ browser }) => browser.rememberBackground(report.background))
@@ -343,7 +359,8 @@ export class BrowserWindow implements ShellWindow {
     clearTimeout(this.closeTimer)
     const accept = this.leaveAnyway || this.isForced
     await session.send('Page.handleJavaScriptDialog', { accept })
-    if (accept || this.isAsking) return
+    if (accept) return
+    if (this.isAsking) return void this.messageBox?.bringToFront()
     this.isAsking = true
     const { isReloading } = this
     this.isReloading = false

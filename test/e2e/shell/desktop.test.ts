@@ -1,6 +1,7 @@
 import { chmodSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { ensureBrowser } from '../../../scripts/lib/setup.mjs'
 import { startNotificationService } from '../harness/notificationService'
 import { type Desktop, startDesktop } from './startDesktop'
 import { FakeHost, PAGE_FOLDER, until } from './startShell'
@@ -19,12 +20,13 @@ let host: FakeHost
 /** The id of the application's window on the display. */
 let window: string
 
-const startHost = (userData?: string) =>
-  FakeHost.start({ userData, env: { ...desktop.env, ZELVORA_HEADLESS: '', ZELVORA_DEBUG_PORT: '' } })
+const startHost = ({ env = {} }: { env?: Record<string, string> } = {}) =>
+  FakeHost.start({ env: { ...desktop.env, ZELVORA_HEADLESS: '', ZELVORA_DEBUG_PORT: '', ...env } })
 /** The id of the window with focus. Empty while the focus changes. */
 const activeWindow = () => desktop.run('sh', '-c', 'xdotool getactivewindow || true')
-/** Waits for a window in front of the application's, and returns its id. */
-const dialogInFront = () => until(() => (activeWindow() === window ? '' : activeWindow()))
+/** Waits for a window in front of the application's and the given ones, and returns its id. */
+const dialogInFront = (...others: string[]) =>
+  until(() => [activeWindow()].find((id) => ![window, ...others].includes(id)))
 
 beforeAll(async () => {
   desktop = await startDesktop()
@@ -60,6 +62,7 @@ it('brings a minimised window back to the front, in its size', async () => {
 it('asks in a dialog of the desktop that belongs to the window', async () => {
   const answers = []
   for (const keys of [['Return'], ['Tab', 'Return'], ['Escape']]) {
+    await until(() => activeWindow() === window)
     const answer = host.call('ask', { ...QUESTION, cancelId: 1 })
     const dialog = await dialogInFront()
     expect(desktop.run('xprop', '-id', dialog, 'WM_TRANSIENT_FOR')).toContain(Number(window).toString(16))
@@ -67,6 +70,26 @@ it('asks in a dialog of the desktop that belongs to the window', async () => {
     answers.push(await answer)
   }
   expect(answers).toEqual([0, 1, 1])
+})
+
+it('keeps its question in front of the window, also without a program for dialogs', async () => {
+  await until(() => activeWindow() === window)
+  // Only the browser knows the display.
+  const browser = join(desktop.home, 'chromium')
+  const script = `#!/bin/sh\nDISPLAY=${desktop.env.DISPLAY} exec ${ensureBrowser()} "$@"\n`
+  writeFileSync(browser, script, { mode: 0o755 })
+  const other = await startHost({ env: { DISPLAY: '', ZELVORA_BROWSER: browser } })
+  onTestFinished(() => other.stop())
+  await other.call('openWindow', join(PAGE_FOLDER, 'index.html'))
+  await other.heard('ready-to-show')
+  const own = await dialogInFront()
+  const answer = other.call('ask', QUESTION)
+  const question = await dialogInFront(own)
+  // Only for a moment.
+  desktop.run('sh', '-c', `wmctrl -i -a ${own}; sleep 0.3`)
+  await until(() => activeWindow() === question)
+  desktop.run('xdotool', 'key', 'Tab', 'Return')
+  expect(await answer).toBe(1)
 })
 
 it('picks a file in a dialog of the desktop', async () => {

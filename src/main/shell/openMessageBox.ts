@@ -11,15 +11,19 @@ const BLANK_PAGE = 'data:text/html,%20'
 /** Whether a new page is a message box of ours. */
 export const isMessageBoxPage = (url: string) => url === BLANK_PAGE
 
-/**
- * Shows a message box as a small browser window over the page `parentId`. Closing that window counts as cancelling.
- */
-export async function showMessageBoxInBrowser(
+export interface MessageBox {
+  /** The index of the button that the user clicks. Closing the window counts as cancelling. */
+  readonly clicked: Promise<number>
+  bringToFront(): Promise<unknown>
+}
+
+/** Opens a message box as a small browser window over the page `parentId`. */
+export async function openMessageBox(
   browser: Browser,
   parentId: string,
   title: string,
   options: MessageBoxOptions,
-): Promise<number> {
+): Promise<MessageBox> {
   const { pipe } = browser
   const targetId = await new Promise<string>((resolve, reject) => {
     const stop = pipe.on('Target.targetCreated', undefined, ({ targetInfo }) => {
@@ -31,7 +35,7 @@ export async function showMessageBoxInBrowser(
   })
   const session = await PageSession.attach(pipe, targetId)
   const listeners: (() => void)[] = []
-  const click = new Promise<number>((resolve) => {
+  const clicked = new Promise<number>((resolve) => {
     const cancel = () => resolve(options.cancelId)
     listeners.push(
       session.on('Runtime.bindingCalled', ({ payload }) => resolve(Number(payload))),
@@ -40,6 +44,9 @@ export async function showMessageBoxInBrowser(
       }),
     )
     void browser.ended.then(cancel)
+  }).finally(() => {
+    for (const stop of listeners) stop()
+    pipe.send('Target.closeTarget', { targetId }).catch(() => {})
   })
   await session.send('Runtime.enable')
   await session.send('Runtime.addBinding', { name: 'onButtonClick' })
@@ -48,10 +55,7 @@ export async function showMessageBoxInBrowser(
   const page = encodeURIComponent(messageBoxPage(title, options))
   await session.send('Page.navigate', { url: `data:text/html;charset=utf-8,${page}` })
   await centre(browser, targetId, parentId)
-  const clicked = await click
-  for (const stop of listeners) stop()
-  pipe.send('Target.closeTarget', { targetId }).catch(() => {})
-  return clicked
+  return { clicked, bringToFront: () => session.send('Page.bringToFront') }
 }
 
 async function isLoaded(session: PageSession): Promise<boolean> {
