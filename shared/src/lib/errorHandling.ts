@@ -19,6 +19,12 @@ export function reportClientError(kind: string, error: unknown, info?: string): 
   )
 }
 
+/** Reports an error that was caught so that other work can go on. */
+export function reportCaughtError(error: unknown): void {
+  console.error(error)
+  reportClientError('error', error)
+}
+
 /** Reports all uncaught errors. Returns the function that stops it. */
 export function installGlobalErrorHandling(app: App, win: Window = window): () => void {
   app.config.errorHandler = (error, _component, info) => {

@@ -86,6 +86,21 @@ it.each([
   expect(await client.getTasks()).toEqual(list)
 })
 
+it('passes over an unreadable event, and reports one that could not be handled', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const heard: unknown[] = []
+  answer('data: cut o\n\ndata: 1\n\ndata: 2\n\n')
+  const close = client.events((event) => {
+    heard.push(event)
+    if (heard.length === 1) throw new Error('the store’s fault')
+  })
+  await vi.waitFor(() => expect(heard).toEqual([1, 2]))
+  close()
+  const report = () => respond.mock.calls.find(([url]) => url.endsWith('/client-error'))?.[1].body
+  // The code for reports is only loaded now.
+  await vi.waitFor(() => expect(report()).toContain('the store’s fault'), 10_000)
+})
+
 it('gives up a call that is never answered, except for the health check', async () => {
   vi.useFakeTimers()
   respond.mockImplementation(

@@ -1,4 +1,5 @@
 import { interfaceLocale } from '@shared/i18n'
+import { reportCaughtError } from '@shared/lib/errorHandling'
 import type { SidecarInfo } from '../../../bridge/channels'
 import type { SidecarStreamEvent } from './connectionRecords'
 import { openEventStream } from './openEventStream'
@@ -90,14 +91,26 @@ export class SidecarTransport {
     onOpen: () => void = () => {},
   ): () => void {
     const onMessage = (data: string) => {
+      const event = parseEvent(data)
+      if (event === undefined) return
       try {
-        onEvent(JSON.parse(data) as SidecarStreamEvent)
-      } catch {
-        // Neither an invalid message nor an error in a listener may end the stream.
+        onEvent(event)
+      } catch (error) {
+        // The next events must still arrive.
+        reportCaughtError(error)
       }
     }
     const url = `${this.baseUrl}/events?token=${encodeURIComponent(this.info.token)}`
     return openEventStream(url, { onMessage, onError, onOpen })
+  }
+}
+
+/** Returns undefined for a message that isn't JSON. */
+function parseEvent(data: string): SidecarStreamEvent | undefined {
+  try {
+    return JSON.parse(data) as SidecarStreamEvent
+  } catch {
+    return undefined
   }
 }
 

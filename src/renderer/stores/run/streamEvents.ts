@@ -1,5 +1,6 @@
 import type { RunAttentionEvent, RunProgressEvent, SidecarStreamEvent } from '@/lib/SidecarClient'
 import { t } from '@shared/i18n'
+import { reportCaughtError } from '@shared/lib/errorHandling'
 import { checkAuthSession } from './connection'
 import { refreshReviewQueue } from './reviewQueue'
 import { applyRunProgress, state, syncLegacyTaskState } from './runChannel'
@@ -27,7 +28,7 @@ export function onSidecarEvent(event: SidecarStreamEvent): void {
       listener(event)
     } catch (error) {
       // An error in one listener must not keep the event from the others and from the store.
-      console.error(error)
+      reportCaughtError(error)
     }
   }
   if (typeof event !== 'object' || event === null) return
