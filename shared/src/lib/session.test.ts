@@ -2,18 +2,8 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { createApi, setApiBase } from '@shared/api'
 import { fakeService } from '../../../test/ui/fakeService'
 import { notifyServerStateEvent, onServerStateEvent, sessionEpoch } from './serverStateBus'
-import {
-  isAuthenticated,
-  isJwtExpired,
-  jwtStatus,
-  logout,
-  rememberServerClock,
-  serverNow,
-  userLogout,
-} from './session'
+import { decodeJwtPayload, logout, userLogout } from './session'
 
-const DAY = 86_400_000
-const seconds = (ms: number) => Math.floor(ms / 1000)
 const token = (payload: unknown) => {
   const bytes = new TextEncoder().encode(JSON.stringify(payload))
   const text = btoa(String.fromCharCode(...bytes))
@@ -23,31 +13,13 @@ const token = (payload: unknown) => {
 beforeEach(() => localStorage.clear())
 
 it.each([
-  ['expired half a minute ago', token({ exp: 970 }), 'valid'],
-  ['expired a minute ago', token({ exp: 939 }), 'expired'],
-  ['never expires', token({ name: 'Жанна ÿ?>' }), 'valid'],
-  ['holds no JSON', 'h.e30!.s', 'malformed'],
-  ['holds no object', token('text'), 'malformed'],
-  ['has no payload', 'token', 'malformed'],
-  ['is missing', null, 'malformed'],
-])('a token that %s', (_title, value, status) => {
-  expect(jwtStatus(value, 1_000_000)).toBe(status)
-  expect(isJwtExpired(value, 1_000_000)).toBe(status === 'expired')
-})
-
-it('a device clock that is a day fast doesn’t end the session', () => {
-  const issued = Date.now() - DAY
-  const fresh = token({ iat: seconds(issued), exp: seconds(issued + DAY / 2) })
-  createApi(() => `Bearer ${fresh}`)
-  expect(isAuthenticated()).toBe(false)
-  rememberServerClock(fresh)
-  expect(isAuthenticated()).toBe(true)
-  expect(Math.abs(serverNow() - issued)).toBeLessThan(2000)
-
-  rememberServerClock(token({ iat: seconds(Date.now() - 240_000) }))
-  expect(localStorage.length).toBe(0)
-  localStorage.setItem('zv_clock_offset_ms', 'abc')
-  expect(Math.abs(serverNow() - Date.now())).toBeLessThan(100)
+  ['with letters of any alphabet', token({ sub: '42', name: 'Жанна ÿ?>' }), '42'],
+  ['that holds no JSON', 'h.e30!.s', undefined],
+  ['that holds no object', token('text'), undefined],
+  ['without a payload', 'token', undefined],
+  ['that is missing', null, undefined],
+])('reads the account from a token %s', (_title, value, account) => {
+  expect(decodeJwtPayload(value)?.sub).toBe(account)
 })
 
 it('a sign-out revokes the token and leaves nothing of the user behind', () => {

@@ -5,11 +5,6 @@ import { quietly } from '@shared/utils/quietly'
 import { clearHhAccountTransferToken } from './hhAccountTransfer'
 import { notifyServerStateEvent } from './serverStateBus'
 
-const CLOCK_OFFSET_KEY = 'zv_clock_offset_ms'
-/** Smaller differences are covered by `EXPIRY_GRACE_MS`. */
-const MIN_TRACKED_OFFSET_MS = 5 * 60_000
-const EXPIRY_GRACE_MS = 60_000
-
 /** Local storage keys of user data that don't contain the user's id. */
 const USER_LOCAL_KEYS = [
   'yvo_onboarded',
@@ -20,16 +15,9 @@ const USER_LOCAL_KEYS = [
 const USER_LOCAL_PREFIXES = ['resumeAnalysis:v2:', 'roastResume:v2:']
 
 interface JwtPayload {
-  /** Issued at, in seconds. */
-  iat?: unknown
-  /** Expires at, in seconds. */
-  exp?: unknown
   /** The account id. */
   sub?: unknown
 }
-
-/** Only an "expired" token may be deleted. The server decides about a "malformed" one. */
-type JwtStatus = 'valid' | 'expired' | 'malformed'
 
 /** Reads the token's payload without checking its signature. Returns undefined when it can't be read. */
 export function decodeJwtPayload(token: string | null | undefined): JwtPayload | undefined {
@@ -45,40 +33,9 @@ export function decodeJwtPayload(token: string | null | undefined): JwtPayload |
   }
 }
 
-export function jwtStatus(token: string | null | undefined, now: number = serverNow()): JwtStatus {
-  const payload = decodeJwtPayload(token)
-  if (!payload) return 'malformed'
-  return typeof payload.exp === 'number' && payload.exp * 1000 + EXPIRY_GRACE_MS < now ? 'expired' : 'valid'
-}
-
-export function isJwtExpired(token: string | null | undefined, now?: number): boolean {
-  return jwtStatus(token, now) === 'expired'
-}
-
-/**
- * Compares the computer's clock with the server's, using a token that was issued just now. Otherwise, on a computer
- * whose clock is a day ahead, every new token would count as expired and nobody could sign in.
- */
-export function rememberServerClock(token: string | null | undefined, now: number = Date.now()): void {
-  const issuedAt = decodeJwtPayload(token)?.iat
-  if (typeof issuedAt !== 'number') return
-  const offset = now - issuedAt * 1000
-  quietly(() => {
-    if (Math.abs(offset) < MIN_TRACKED_OFFSET_MS) localStorage.removeItem(CLOCK_OFFSET_KEY)
-    else localStorage.setItem(CLOCK_OFFSET_KEY, String(Math.round(offset)))
-  })
-}
-
-/** The current time by the server's clock, as far as it is known. */
-export function serverNow(): number {
-  const offset = Number(quietly(() => localStorage.getItem(CLOCK_OFFSET_KEY)))
-  return Date.now() - (Number.isFinite(offset) ? offset : 0)
-}
-
-/** Whether there is a token that hasn't expired. */
+/** Whether there is a token. Whether it is still valid is for the server to say: the computer's clock may be wrong. */
 export function isAuthenticated(): boolean {
-  const auth = authHeader()
-  return auth.startsWith('Bearer ') && !isJwtExpired(auth.slice('Bearer '.length))
+  return authHeader().startsWith('Bearer ')
 }
 
 export function purgeUnscopedUserStorage(): void {

@@ -84,7 +84,7 @@ it('drops the outcome of a sync that a new sign-in has overtaken', async () => {
   sidecar.jwt = RENEWED
   const late = sync()
   sidecar.hostToken = jwtOf('7')
-  await initAuth({ freshLogin: true })
+  await initAuth()
   await late
   expect(getAuthenticatedAccountId()).toBe('7')
 })

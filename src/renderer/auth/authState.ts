@@ -1,5 +1,5 @@
 import { computed, shallowReactive } from 'vue'
-import { decodeJwtPayload, jwtStatus, logout as resetSession } from '@shared/lib/session'
+import { decodeJwtPayload, logout as resetSession } from '@shared/lib/session'
 
 /** The window event that announces the end of the session: a new sign-in is needed. */
 export const AUTH_REQUIRED_EVENT = 'desktop-auth-required'
@@ -18,10 +18,12 @@ export function takeToken(token: string | null): void {
   authState.requiresLogin = false
 }
 
-/** Also true for a token whose payload can't be read: the server decides about it. */
+/**
+ * Doesn't look at the token's age, because the computer's clock may be wrong. The server refuses an old token, and
+ * `handleUnauthorized` then ends the session.
+ */
 export function isAuthenticated(): boolean {
-  const { token, requiresLogin } = authState
-  return token !== null && !requiresLogin && jwtStatus(token) !== 'expired'
+  return authState.token !== null && !authState.requiresLogin
 }
 
 /** Returns the value of the `Authorization` header, or an empty string. */

@@ -1,12 +1,7 @@
 import { desktopBridge } from '@/lib/desktopBridge'
 import { isTasksUnfinished, SidecarClient } from '@/lib/SidecarClient'
 import { forgetDrafts } from '@shared/lib/keptDrafts'
-import {
-  logout as resetSession,
-  purgeUserStorage,
-  rememberServerClock,
-  serverLogout,
-} from '@shared/lib/session'
+import { logout as resetSession, purgeUserStorage, serverLogout } from '@shared/lib/session'
 import { authState, takeToken } from './authState'
 
 let forgetUser: () => void = () => {}
@@ -16,20 +11,16 @@ export function setSignOutReset(reset: () => void): void {
   forgetUser = reset
 }
 
-/** Loads the token that the host has stored. Set `freshLogin` right after a sign-in. */
-export async function initAuth({ freshLogin = false } = {}): Promise<void> {
+/** Loads the token that the host has stored. */
+export async function initAuth(): Promise<void> {
   const generation = ++authState.generation
   const token = await desktopBridge().getToken()
-  if (authState.generation !== generation) return
-  // A new token carries the server's present time.
-  if (freshLogin && token) rememberServerClock(token)
-  takeToken(token)
+  if (authState.generation === generation) takeToken(token)
 }
 
 /** Has the host verify and store the token of a new sign-in. */
 export async function setToken(jwt: string): Promise<void> {
   const generation = ++authState.generation
-  rememberServerClock(jwt)
   await desktopBridge().setToken(jwt)
   if (authState.generation === generation) takeToken(jwt)
 }
