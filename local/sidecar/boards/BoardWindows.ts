@@ -2,7 +2,9 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { randomBytes } from 'node:crypto'
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
+import { createProfile } from '../../../src/main/shell/browserProfile'
 import { findBrowser } from '../../../src/main/shell/findBrowser'
+import { QUIET_SWITCHES, SANDBOX_SWITCHES } from '../../../src/main/shell/quietSwitches'
 import { type Call, HANDLED, readBytes, Refusal, Router } from '../../shared/http'
 import { boardPage, type PageContent } from './boardPage'
 
@@ -38,18 +40,9 @@ export class BoardWindow {
   show(url: string, profile: string): void {
     const browser = findBrowser(process.env.ZELVORA_BROWSER)
     if (!browser || !hasDisplay()) return
-    const rootFlags = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
-    const flags = [
-      '--no-first-run',
-      '--disable-sync',
-      '--disable-background-networking',
-      '--password-store=basic',
-    ]
-    this.#browser = spawn(
-      browser,
-      [`--app=${url}`, `--user-data-dir=${profile}`, '--window-size=460,560', ...flags, ...rootFlags],
-      { stdio: 'ignore' },
-    )
+    createProfile(profile)
+    const own = [`--app=${url}`, `--user-data-dir=${profile}`, '--window-size=460,560']
+    this.#browser = spawn(browser, [...own, ...QUIET_SWITCHES, ...SANDBOX_SWITCHES], { stdio: 'ignore' })
     this.#browser.on('error', (error) => console.error(`board window: ${error.message}`))
     this.#browser.on('exit', () => {
       rmSync(profile, { recursive: true, force: true, maxRetries: 5 })

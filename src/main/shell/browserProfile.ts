@@ -19,16 +19,18 @@ const PREFERENCES = {
   intl: { accept_languages: 'ru,en', selected_languages: 'ru,en' },
 }
 
+/** Creates a profile in which the browser makes no offers of its own, such as to translate the page. */
+export function createProfile(profile: string): void {
+  mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 })
+  writeFileSync(join(profile, 'Default', 'Preferences'), JSON.stringify(PREFERENCES))
+}
+
 /**
  * Prepares the profile folder for the browser that is about to start. Call this only while holding the
  * single-instance lock: any browser that still uses the profile is then about to end.
  */
 export async function prepareProfile(profile: string): Promise<void> {
-  const preferences = join(profile, 'Default', 'Preferences')
-  if (!existsSync(preferences)) {
-    mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 })
-    writeFileSync(preferences, JSON.stringify(PREFERENCES))
-  }
+  if (!existsSync(join(profile, 'Default', 'Preferences'))) createProfile(profile)
   // Tests read the DevTools port from this file and must not find an old one.
   rmSync(join(profile, 'DevToolsActivePort'), { force: true })
 

@@ -3,39 +3,10 @@ import type { Readable, Writable } from 'node:stream'
 import { windowClass, writeBootPage } from './bootPage'
 import { prepareProfile } from './browserProfile'
 import { DevToolsPipe } from './DevToolsPipe'
+import { QUIET_SWITCHES, SANDBOX_SWITCHES } from './quietSwitches'
 import { runProgram } from './runProgram'
 import type { Switches } from './switches'
 import type { WindowOptions } from './types'
-
-/** Turns off the browser's own prompts, offers and downloads. */
-const QUIET = [
-  '--no-first-run',
-  '--no-default-browser-check',
-  '--disable-default-apps',
-  '--disable-extensions',
-  '--disable-sync',
-  '--disable-background-networking',
-  '--disable-background-mode',
-  '--disable-component-update',
-  '--disable-breakpad',
-  '--disable-search-engine-choice-screen',
-  '--disable-hang-monitor',
-  '--hide-crash-restore-bubble',
-  '--password-store=basic',
-  // Without it, the address of each link under the pointer covers a corner of the window.
-  '--force-app-mode',
-  `--disable-features=${[
-    'Translate',
-    'MediaRouter',
-    'OptimizationHints',
-    'GlobalMediaControls',
-    'AutofillServerCommunication',
-    // A spare process for the next site; there is only one site.
-    'SpareRendererForSitePerProcess',
-  ].join()}`,
-  // Saves one process.
-  '--enable-features=NetworkServiceInProcess2',
-]
 
 export interface Browser {
   readonly pipe: DevToolsPipe
@@ -60,8 +31,6 @@ interface BrowserOptions {
 
 export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   const { profile, switches, window } = options
-  // The browser's sandbox doesn't work for root.
-  const asRoot = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
   await prepareProfile(profile)
   const bootPage = writeBootPage(profile, window)
   const child = spawn(
@@ -71,8 +40,8 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
       `--user-data-dir=${profile}`,
       `--class=${windowClass(profile)}`,
       `--window-size=${window.width},${window.height}`,
-      ...QUIET,
-      ...asRoot,
+      ...QUIET_SWITCHES,
+      ...SANDBOX_SWITCHES,
       ...(switches.headless ? ['--headless=new'] : []),
       ...(switches.debugPort ? ['--remote-debugging-port=0'] : []),
       ...switches.browserArgs,
@@ -109,7 +78,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
       await runProgram(options.executable, [
         `--user-data-dir=${profile}`,
         `--class=${windowClass(profile)}`,
-        ...asRoot,
+        ...SANDBOX_SWITCHES,
         `--app=${url}`,
       ])
     },

@@ -45,6 +45,19 @@ beforeEach(() => {
 const holds = (expression: string) => until(() => page.evaluate(expression).catch(() => false))
 const loaded = () => holds('Boolean(globalThis.early)')
 
+it('contacts nobody by itself', async () => {
+  const log = join(folder, 'requests.json')
+  const other = await FakeHost.start({ env: { ZELVORA_BROWSER_ARGS: `--log-net-log=${log}` } })
+  await other.call('openWindow', join(PAGE_FOLDER, 'index.html'))
+  await other.heard('ready-to-show')
+  // The browser's own requests would follow within half a second.
+  await new Promise((resolve) => setTimeout(resolve, 1000))
+  await other.stop()
+  const hosts = [...readFileSync(log, 'utf8').matchAll(/"url":"https?:\/\/([^/]+)/g)].map(([, host]) => host)
+  // The closed port to which its switches lead all such requests.
+  expect(new Set(hosts)).toEqual(new Set(['127.0.0.1:1']))
+})
+
 describe('the bridge', () => {
   it('is complete before the first script of the page, and again after a reload', async () => {
     const methods = [...Object.keys(CALL_CHANNELS), ...Object.keys(PUSH_CHANNELS)].sort()
