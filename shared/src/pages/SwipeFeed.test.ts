@@ -1,7 +1,9 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createMemoryHistory, createRouter } from 'vue-router'
 import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
 import { resetServerQueries } from '../lib/serverQuery'
+import { notifyServerStateEvent } from '../lib/serverStateBus'
 import SwipeFeed from './SwipeFeed.vue'
 
 type Answers = Record<string, (call: RecordedCall) => object | Promise<object>>
@@ -28,7 +30,11 @@ async function open(answers: Answers = {}) {
     const key = `${call.method} ${call.path.replace('/api', '').replace(/\?.*/, '')}`
     return (answers[key] ?? usual[key])?.(call) ?? { ok: true }
   })
-  const page = mount(SwipeFeed, { attachTo: document.body })
+  const router = createRouter({
+    history: createMemoryHistory(),
+    routes: [{ path: '/:page(.*)', component: { render: () => null } }],
+  })
+  const page = mount(SwipeFeed, { attachTo: document.body, global: { plugins: [router] } })
   await flushPromises()
   const button = (name: string) => {
     const found = [...document.querySelectorAll('button')].find((one) =>
@@ -246,12 +252,11 @@ it('follows the run that began although the answer to "apply" was lost', async (
 async function openSheet(answers: Answers) {
   const feed = await open(answers)
   await feed.click('Настройки')
-  const only = document.querySelector<HTMLInputElement>('[role=dialog] input[type=checkbox]')
   const change = async () => {
-    only?.click()
+    document.querySelector<HTMLInputElement>('[role=dialog] input[type=checkbox]')?.click()
     await flushPromises()
   }
-  return { ...feed, only, change, isOpen: () => document.querySelector('[role=dialog]') !== null }
+  return { ...feed, change, isOpen: () => document.querySelector('[role=dialog]') !== null }
 }
 
 it('saves what was changed, and nothing for a look', async () => {
@@ -259,8 +264,7 @@ it('saves what was changed, and nothing for a look', async () => {
   await sheet.click('Закрыть')
   expect([sheet.isOpen(), sheet.sent('PUT', '/settings')]).toEqual([false, []])
   await sheet.click('Настройки')
-  document.querySelector<HTMLInputElement>('[role=dialog] input[type=checkbox]')?.click()
-  await flushPromises()
+  await sheet.change()
   await sheet.click('Сохранить настройки')
   expect(sheet.isOpen()).toBe(false)
   expect(sheet.sent('PUT', '/settings')[0]?.body).toEqual({
@@ -280,23 +284,29 @@ it('saves what was changed, and nothing for a look', async () => {
   })
 })
 
-it('goes on with the first page of what fits changed filters, after the cards that are there', async () => {
+it('after a change of filters only the current card stays; the others come back if they fit', async () => {
   const pages: (string | null)[] = []
-  const feed = await open({
+  const feed = await openSheet({
     'GET /vacancies': ({ path }) => {
-      const page = new URLSearchParams(path.split('?')[1]).get('page')
-      pages.push(page)
-      return { items: pages.length > 1 ? cards(9, 1) : cards(1, 2, 3, 4), has_more: false }
+      pages.push(new URLSearchParams(path.split('?')[1]).get('page'))
+      return { items: pages.length > 1 ? cards(9, 1, 3) : cards(1, 2, 3, 4), has_more: false }
     },
   })
+  await feed.click('Закрыть')
   await feed.search()
   await feed.click('Настройки')
-  document.querySelector<HTMLInputElement>('[role=dialog] input[type=checkbox]')?.click()
-  await flushPromises()
+  await feed.click('Своё')
   await feed.click('Сохранить настройки')
-  expect(feed.card()).toBe('Вакансия 1')
-  for (let count = 0; count < 4; count++) await feed.decide('Пропустить')
-  expect([feed.card(), pages]).toEqual(['Вакансия 9', ['0', '0']])
+  expect(pages).toEqual(['0'])
+  await feed.click('Настройки')
+  await feed.change()
+  await feed.click('Сохранить настройки')
+  const seen = [feed.card()]
+  for (let count = 0; count < 2; count++) {
+    await feed.decide('Пропустить')
+    seen.push(feed.card())
+  }
+  expect([seen, pages]).toEqual([[1, 9, 3].map((id) => `Вакансия ${id}`), ['0', '0']])
 })
 
 it('stays open when the server refuses, and closes with what the server holds', async () => {
@@ -315,6 +325,35 @@ it('stays open when the server refuses, and closes with what the server holds', 
   expect(sheet.isOpen()).toBe(false)
   // The badge counts the wide mode, which the server no longer holds.
   expect(sheet.button('Настройки').textContent.trim()).toBe('Настройки')
+})
+
+it('shows what belongs to the HH account that becomes active; a letter that is being written stays', async () => {
+  let active = 1
+  const sheet = await openSheet({
+    'GET /settings': () => settings(active, active === 2 ? { only_with_salary: true } : {}),
+    'GET /saved-queries': () => ({ items: [{ id: active, name: `Запрос ${active}`, search_query: '' }] }),
+    'GET /vacancies/liked': () => ({ items: [like(active)] }),
+  })
+  const isOnly = () => document.querySelector<HTMLInputElement>('[role=dialog] input[type=checkbox]')?.checked
+  await sheet.click('Своё')
+  const letter = () => document.querySelector<HTMLTextAreaElement>('[role=dialog] textarea[aria-busy]')!
+  letter().value = 'Моё письмо'
+  letter().dispatchEvent(new Event('input', { bubbles: true }))
+  active = 2
+  notifyServerStateEvent('hh-session-switched')
+  // Typing goes on while the answer is on its way.
+  letter().value += ' пишется'
+  letter().dispatchEvent(new Event('input', { bubbles: true }))
+  await flushPromises()
+  expect([isOnly(), letter().value]).toEqual([true, 'Моё письмо пишется'])
+  expect(sheet.text()).toContain('Запрос 2')
+  expect(sheet.text()).toContain('Вакансия 2')
+  expect(sheet.text()).not.toContain('Вакансия 1')
+  await sheet.click('Сохранить настройки')
+  expect(sheet.sent('PUT', '/settings')[0]?.body).toMatchObject({
+    only_with_salary: true,
+    fixed_cover_letter: 'Моё письмо пишется',
+  })
 })
 
 it('never saves the settings of one HH account to another', async () => {

@@ -1,6 +1,7 @@
 import { flushPromises, mount, RouterLinkStub } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { reactive } from 'vue'
+import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { fakeService, json, type RecordedCall } from '../../../../test/ui/fakeService'
 import { createLaunchState, type LaunchState } from './launchState'
 import QuickLaunchPanel from './QuickLaunchPanel.vue'
@@ -111,7 +112,7 @@ it('follows a run whose start was answered, or lost on the way back', async () =
 it('puts back only the query that could not be deleted, and never into the list of another account', async () => {
   const { panel, names } = await open()
   const { quick } = panel.vm as unknown as { quick: ReturnType<typeof useQuickLaunch> }
-  answer = () => (calls.at(-1)?.path.endsWith('/2') ? json({}, 500) : { ok: true })
+  answer = () => (calls.at(-1)?.path.endsWith('/2') ? json({}, 409) : { ok: true })
   await Promise.all([quick.remove(QUERIES[0]!), quick.remove(QUERIES[1]!)])
   await flushPromises()
   expect(names()).toEqual(['Запрос 2', 'Запрос 3'])
@@ -120,6 +121,7 @@ it('puts back only the query that could not be deleted, and never into the list 
   const removal = quick.remove(QUERIES[1]!)
   page.error = ''
   page.generation++
+  notifyServerStateEvent('hh-session-switched')
   await removal
   await flushPromises()
   expect([names().length, page.error]).toEqual([3, ''])

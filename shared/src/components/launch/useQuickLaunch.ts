@@ -1,5 +1,6 @@
-import { computed, reactive, ref, shallowRef, watch } from 'vue'
-import { api, ApiError, type SavedQuery } from '@shared/api'
+import { computed, reactive, shallowRef, watch } from 'vue'
+import { api, type SavedQuery } from '@shared/api'
+import { useSavedQueries } from '@shared/composables/useSavedQueries'
 import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
 import { apiErrorCode, operationErrorText } from '@shared/lib/apiErrors'
@@ -28,31 +29,21 @@ interface Parts {
 
 /** The user's saved queries, each of which starts a run after one question. */
 export function useQuickLaunch({ page, account, settings, start }: Parts) {
-  const queries = ref<SavedQuery[]>([])
+  const saved = useSavedQueries()
   /** The query that waits for the user's confirmation. */
   const asked = shallowRef<SavedQuery | null>(null)
   const blocked = computed(
     () => page.taskActive || page.starting || account.paused || settings.aiFilter.saving,
   )
 
-  async function load(): Promise<void> {
-    const { generation } = page
-    const answer = await api.getSavedQueries().catch(() => null)
-    if (answer && generation === page.generation) queries.value = answer
-  }
-
   watch(
     () => page.generation,
-    () => {
-      queries.value = []
-      asked.value = null
-      void load()
-    },
+    () => (asked.value = null),
   )
   watch(
     () => page.taskActive,
     (active) => {
-      if (!active) void load()
+      if (!active) void saved.refresh()
     },
   )
 
@@ -105,24 +96,18 @@ export function useQuickLaunch({ page, account, settings, start }: Parts) {
     }
   }
 
-  /** Removes a query at once, and puts it back if the server refuses. */
-  async function remove(query: SavedQuery): Promise<void> {
+  async function remove({ id }: SavedQuery): Promise<void> {
     const { generation } = page
-    const index = queries.value.findIndex(({ id }) => id === query.id)
-    queries.value = queries.value.filter(({ id }) => id !== query.id)
-    try {
-      await api.deleteSavedQuery(query.id)
-    } catch (failure) {
-      if (generation !== page.generation) return
-      // Its answer was lost, or it was deleted elsewhere.
-      if (failure instanceof ApiError && failure.status === 404) return
-      if (!queries.value.some(({ id }) => id === query.id)) queries.value.splice(index, 0, query)
-      page.error = 'Не удалось удалить'
-    }
+    await saved.remove(id).catch(() => {
+      if (generation === page.generation) page.error = 'Не удалось удалить'
+    })
   }
 
   return reactive({
-    queries,
+    queries: computed(() => saved.items),
+    /** Why there are no queries to show, when they couldn't be read. */
+    loadError: computed(() => saved.error),
+    load: saved.load,
     asked,
     question,
     blocked,

@@ -1,7 +1,8 @@
 import { computed, onMounted, onScopeDispose, reactive, readonly, ref, shallowRef } from 'vue'
-import { api, type MarketStats, type SavedQuery } from '@shared/api'
+import { api, type MarketStats } from '@shared/api'
 import { useKeptView } from '@shared/composables/useKeptView'
 import { useLoad } from '@shared/composables/useLoad'
+import { useSavedQueries } from '@shared/composables/useSavedQueries'
 import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
 import { SOURCE_OPTIONS } from './marketOptions'
@@ -26,7 +27,7 @@ export function useMarketAnalysis() {
     /** The user has asked for an analysis of this query, so that changes of the filters repeat it. */
     isAsked: ref(false),
   })
-  const savedQueries = shallowRef<readonly SavedQuery[]>([])
+  const saved = useSavedQueries()
   const waiting = ref(false)
   let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -82,10 +83,8 @@ export function useMarketAnalysis() {
     filtersChanged()
   }
 
-  onMounted(async () => {
+  onMounted(() => {
     if (isAsked.value) analyze()
-    // Without the saved queries the page works as well.
-    savedQueries.value = await api.getSavedQueries().catch(() => [])
   })
   onScopeDispose(() => clearTimeout(timer))
 
@@ -93,7 +92,7 @@ export function useMarketAnalysis() {
     query: readonly(query),
     sources,
     days: readonly(days),
-    savedQueries,
+    saved,
     loading: computed(() => waiting.value || analysis.loading),
     error: computed(() => analysis.error),
     /** The latest answer, with what was asked. */

@@ -4,6 +4,7 @@ import { t } from '@shared/i18n'
 import { apiErrorCode, operationErrorText } from '@shared/lib/apiErrors'
 import { isRunGoing } from '@shared/lib/applyStatusStore'
 import { isAnswerLost } from '@shared/lib/isAnswerLost'
+import { requireHhAccount } from '@shared/lib/requireHhAccount'
 import type { SwipeUndo } from '@shared/lib/swipeUndo'
 import type { LikedVacancies } from './useLikedVacancies'
 import { useMessageLine } from './useMessageLine'
@@ -39,38 +40,45 @@ export function useApplyLiked(liked: LikedVacancies, undo: SwipeUndo, isReady: (
     if (!isReady() || applying.value || liked.items.length === 0) return
     applying.value = true
     line.clear()
-    const asked = liked.items.map((like) => like.vacancy_id)
     try {
-      const answer = await api.applyLiked()
-      const count = (answer.ok && answer.count) || 0
-      const total = liked.items.length
-      if (!answer.ok && answer.error !== 'no_liked') {
-        const text = answer.message || operationErrorText(apiErrorCode(answer))
-        line.say(text ? t(text) : t('Ошибка запуска'), true)
-        return
-      }
-      if (count > 0) showRun()
-      else undo.forget(true)
-      if (!answer.ok) line.say(t('Понравившихся вакансий не осталось — список обновлён'))
-      else if (count === 0) line.say(t('Все выбранные вакансии уже обработаны'))
-      else if (count < total)
-        line.say(
-          t('Отправлено откликов: {p0} из {p1}. Остальные ждут в списке «Понравившиеся».', {
-            p0: count,
-            p1: total,
-          }),
-        )
-      // Read again rather than emptied: the user may have liked others meanwhile.
-      await liked.load().catch(() => {
-        if (count === 0 || count >= total) liked.drop(asked)
-      })
+      await requireHhAccount()
+      await startRun()
     } catch (failure) {
-      if (!isAnswerLost(failure) || !(await isRunGoing())) return line.fail(failure, t('Ошибка'))
-      showRun()
-      await liked.load().catch(() => {})
+      line.fail(failure, t('Ошибка'))
     } finally {
       applying.value = false
     }
+  }
+
+  async function startRun(): Promise<void> {
+    const asked = liked.items.map((like) => like.vacancy_id)
+    const answer = await api.applyLiked().catch(async (failure) => {
+      if (isAnswerLost(failure) && (await isRunGoing())) return null
+      throw failure
+    })
+    if (!answer) {
+      showRun()
+      return void (await liked.refresh())
+    }
+    const count = (answer.ok && answer.count) || 0
+    const total = liked.items.length
+    if (!answer.ok && answer.error !== 'no_liked') {
+      const text = answer.message || operationErrorText(apiErrorCode(answer))
+      return line.say(text ? t(text) : t('Ошибка запуска'), true)
+    }
+    if (count > 0) showRun()
+    else undo.forget(true)
+    if (!answer.ok) line.say(t('Понравившихся вакансий не осталось — список обновлён'))
+    else if (count === 0) line.say(t('Все выбранные вакансии уже обработаны'))
+    else if (count < total)
+      line.say(
+        t('Отправлено откликов: {p0} из {p1}. Остальные ждут в списке «Понравившиеся».', {
+          p0: count,
+          p1: total,
+        }),
+      )
+    // Read again rather than emptied: the user may have liked others meanwhile.
+    if (!(await liked.refresh()) && (count === 0 || count >= total)) liked.drop(asked)
   }
 
   return reactive({

@@ -1,39 +1,27 @@
-import { reactive, readonly, ref } from 'vue'
+import { reactive, readonly, ref, toRef } from 'vue'
 import { useSafeNavigate } from '@shared/composables/useSafeNavigate'
-import type { SwipeSearch } from './useSwipeSearch'
+import { useUnsavedWork } from '@shared/composables/useUnsavedWork'
 import type { SwipeSettings } from './useSwipeSettings'
 
-/** Opens and closes the settings. Closing them saves them. */
-export function useSettingsSheet(settings: SwipeSettings, search: SwipeSearch) {
+/** Opens and closes the settings. Closing them saves them, and so does leaving the page. */
+export function useSettingsSheet(settings: SwipeSettings) {
   const navigate = useSafeNavigate()
   const showFilters = ref(false)
-  /** Opened because the filters left nothing: after a change the search runs again. */
-  let relaxFromEmpty = false
 
-  function openFilters(fromEmpty = false): void {
-    relaxFromEmpty = fromEmpty
-    showFilters.value = true
+  function show(open: boolean): void {
+    showFilters.value = open
+    settings.startAfresh()
   }
 
-  function close(): void {
-    showFilters.value = false
-    settings.endEditing()
-  }
-
-  async function saveAndCloseFilters(): Promise<void> {
-    const { dirty } = settings
-    if (!(await settings.saveFilters())) return
-    close()
-    if (!dirty || !search.submittedQuery) return
-    if (!relaxFromEmpty) return search.takeNewFilters()
-    relaxFromEmpty = false
-    search.searchQuery = search.submittedQuery
-    await search.search()
+  async function saveAndCloseFilters(): Promise<boolean> {
+    const isSaved = await settings.saveFilters()
+    if (isSaved) show(false)
+    return isSaved
   }
 
   function closeFiltersWithoutSaving(): void {
     settings.discard()
-    close()
+    show(false)
   }
 
   /** The user has pressed Escape, the close button or the page beside the sheet. */
@@ -43,14 +31,29 @@ export function useSettingsSheet(settings: SwipeSettings, search: SwipeSearch) {
   }
 
   async function navigateFromSheet(path: string): Promise<void> {
-    if (settings.ready && !(await settings.saveFilters())) return
-    close()
+    if (!settings.ready) closeFiltersWithoutSaving()
+    else if (!(await saveAndCloseFilters())) return
     navigate(path)
   }
 
+  useUnsavedWork({
+    name: () => `swipe:${settings.account}`,
+    dirty: toRef(settings, 'dirty'),
+    saving: toRef(settings, 'savingFilters'),
+    // There is nothing to ask: after a failure the sheet stays open, and offers to close it without saving.
+    prompt: ref(false),
+    mayLeave: saveAndCloseFilters,
+    ready: () => settings.ready,
+    take: () => settings.form,
+    bringBack(typed) {
+      settings.edit(typed)
+      show(true)
+    },
+  })
+
   return reactive({
     showFilters: readonly(showFilters),
-    openFilters,
+    openFilters: () => show(true),
     saveAndCloseFilters,
     closeFiltersWithoutSaving,
     closeFilterSheet,

@@ -1,8 +1,12 @@
-import { computed, onMounted, reactive, readonly, ref } from 'vue'
+import { computed, onScopeDispose, reactive, readonly, ref, watch } from 'vue'
+import { useSavedQueries } from '@shared/composables/useSavedQueries'
+import { useToast } from '@shared/composables/useToast'
+import { t } from '@shared/i18n'
+import { onServerStateEvent } from '@shared/lib/serverStateBus'
 import { useApplyLiked } from './useApplyLiked'
 import { useLikedVacancies } from './useLikedVacancies'
 import { useMessageLine } from './useMessageLine'
-import { useSavedQueries } from './useSavedQueries'
+import { usePresets } from './usePresets'
 import { useSettingsSheet } from './useSettingsSheet'
 import { useSwipeDecisions } from './useSwipeDecisions'
 import { useSwipeSearch } from './useSwipeSearch'
@@ -17,14 +21,30 @@ export function useSwipeFeed() {
   const liked = useLikedVacancies()
   const decisions = useSwipeDecisions(line, search, liked)
   const apply = useApplyLiked(liked, decisions.undo, isReady)
-  const queries = useSavedQueries(line, search)
-  const sheet = useSettingsSheet(settings, search)
+  const queries = useSavedQueries()
+  const presets = usePresets(line, search, queries)
+  const sheet = useSettingsSheet(settings)
 
+  /** The page opens: it isn't known yet whether it can search. */
   const opening = ref(true)
-  onMounted(async () => {
-    await Promise.allSettled([settings.loadSettings(), liked.load(), queries.load()])
-    opening.value = false
-  })
+  watch(
+    () => settings.settingsHydrationState,
+    () => (opening.value = false),
+  )
+  watch(() => settings.searchFilters, search.takeNewFilters)
+
+  onScopeDispose(
+    onServerStateEvent((event) => {
+      if (event !== 'hh-session-switched') return
+      // The former account made that decision.
+      decisions.undo.forget()
+      // The open sheet says so itself.
+      if (!sheet.showFilters)
+        useToast().info(
+          t('Теперь активен другой аккаунт HH: здесь его настройки, запросы и понравившиеся вакансии.'),
+        )
+    }),
+  )
 
   /** More cards are on their way, and none is left. */
   const refilling = computed(() => !search.currentCard && search.paginationState === 'loading')
@@ -46,6 +66,7 @@ export function useSwipeFeed() {
     decisions,
     apply,
     queries,
+    presets,
     sheet,
     refilling,
     next,

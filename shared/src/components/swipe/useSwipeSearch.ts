@@ -1,6 +1,7 @@
 import { computed, reactive, readonly, ref, shallowRef } from 'vue'
 import { api, type SwipeSearchAnswer, type SwipeVacancy, type VacancyId } from '@shared/api'
 import { useKeptView } from '@shared/composables/useKeptView'
+import { useLatest } from '@shared/composables/useLatest'
 import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
 import type { MessageLine } from './useMessageLine'
@@ -27,60 +28,52 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
   /** Why the first page couldn't be loaded. */
   const searchError = ref('')
   const searchGeneration = ref(0)
+  /** Of the search, or of its next page: there is one at a time. */
+  const requests = useLatest()
   const seenVacancyIds = new Set<VacancyId>()
   const hadCards = ref(false)
-  /** The last page that was taken in; -1 before the first. */
-  let page = -1
-  let nextPage = 1
-  /** The filters have changed: what they find begins with the first page again. */
-  let isOutdated = false
+  let nextPage = 0
   let emptyAutoPages = 0
-
-  const isCurrentSearch = (generation: number, query: string) =>
-    generation === searchGeneration.value && query === submittedQuery.value
 
   async function search(): Promise<void> {
     const query = searchQuery.value.trim()
     if (!isReady() || !query || loading.value) return
-    const generation = ++searchGeneration.value
-    loading.value = true
+    searchGeneration.value++
     line.clear()
-    searchError.value = ''
     submittedQuery.value = query
-    page = -1
-    isOutdated = false
-    paginationState.value = 'idle'
     seenVacancyIds.clear()
     hadCards.value = false
     items.value = []
     searched.value = true
+    await loadFirst()
+  }
+
+  async function loadFirst(): Promise<void> {
+    const isCurrent = requests.begin()
+    loading.value = true
+    searchError.value = ''
+    paginationState.value = 'idle'
+    emptyAutoPages = 0
+    let answer: SwipeSearchAnswer | undefined
+    let reason = t('Не удалось найти вакансии. Попробуй другой запрос.')
     try {
-      const answer = await api.searchVacancies(query, 0)
-      if (!isCurrentSearch(generation, query)) return
-      if (isRefused(answer)) {
-        searchError.value = t('Не удалось найти вакансии. Попробуй другой запрос.')
-        return
-      }
-      emptyAutoPages = 0
-      takePage(answer, 0)
+      answer = await api.searchVacancies(submittedQuery.value, 0)
     } catch (failure) {
-      if (isCurrentSearch(generation, query)) searchError.value = failureText(failure, t('Ошибка поиска'))
-    } finally {
-      if (isCurrentSearch(generation, query)) loading.value = false
+      reason = failureText(failure, t('Ошибка поиска'))
     }
+    if (!isCurrent()) return
+    loading.value = false
+    if (answer && !isRefused(answer)) takePage(answer, 0)
+    else searchError.value = reason
   }
 
   async function loadMore(): Promise<void> {
-    if (page < 0 || !submittedQuery.value || ['loading', 'exhausted'].includes(paginationState.value)) return
-    const generation = searchGeneration.value
-    const query = submittedQuery.value
-    const committedPage = page
-    const requestedPage = isOutdated ? 0 : nextPage
-    isOutdated = false
-    const isCurrent = () => isCurrentSearch(generation, query) && page === committedPage
+    if (loading.value || searchError.value || ['loading', 'exhausted'].includes(paginationState.value)) return
+    const isCurrent = requests.begin()
+    const requestedPage = nextPage
     paginationState.value = 'loading'
     try {
-      const answer = await api.searchVacancies(query, requestedPage)
+      const answer = await api.searchVacancies(submittedQuery.value, requestedPage)
       if (!isCurrent()) return
       if (isRefused(answer)) paginationState.value = 'error'
       else takePage(answer, requestedPage)
@@ -92,11 +85,10 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
   function takePage(answer: SwipeSearchAnswer, requestedPage: number): void {
     const received = answer.items ?? []
     const fresh = uniqueVacancies(received)
-    page = requestedPage
     items.value = [...items.value, ...fresh]
     if (fresh.length > 0) hadCards.value = true
     const hasMore = applyFeedCursor(answer, received.length, requestedPage)
-    settlePage(hasMore || isOutdated, fresh.length)
+    settlePage(hasMore, fresh.length)
   }
 
   /** Returns whether there are more pages. */
@@ -146,12 +138,17 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
     refill()
   }
 
-  /** For changed filters: the cards stay, and the next ones are those that fit now. */
+  /** The server searches with other filters now. The current card stays, and what comes next is what fits now. */
   function takeNewFilters(): void {
-    isOutdated = true
+    if (!submittedQuery.value) return
+    const [current, ...unseen] = items.value
+    for (const { id } of unseen) seenVacancyIds.delete(id)
+    if (!current) return void loadFirst()
+    items.value = [current]
+    nextPage = 0
     emptyAutoPages = 0
-    if (paginationState.value !== 'loading') paginationState.value = 'idle'
-    refill()
+    paginationState.value = 'idle'
+    void loadMore()
   }
 
   return reactive({

@@ -1,9 +1,9 @@
-import { computed, onScopeDispose, reactive, readonly, ref, shallowRef } from 'vue'
-import type { DashboardSummary, FiltersPayload, UserSettings } from '@shared/api'
+import { computed, onMounted, onScopeDispose, reactive, readonly, ref, shallowRef } from 'vue'
+import type { FiltersPayload, UserSettings } from '@shared/api'
 import { useOwnLetter } from '@shared/components/coverLetter/useOwnLetter'
-import { useDirtyTracker } from '@shared/composables/useDirtyTracker'
+import { serializeSettings, useDirtyTracker } from '@shared/composables/useDirtyTracker'
 import { useFlash } from '@shared/composables/useFlash'
-import { useLatest } from '@shared/composables/useLatest'
+import { useLoad } from '@shared/composables/useLoad'
 import { DEFAULT_SEARCH_MODE } from '@shared/constants/searchModes'
 import { t } from '@shared/i18n'
 import {
@@ -25,8 +25,8 @@ import { plainCopy } from '@shared/utils/plainCopy'
 
 const SAVED_MS = 3500
 
-/** The keys that the sheet saves. The server keeps the others as they are. */
-const SAVED_KEYS = [
+/** The filters that the sheet saves, besides the letter and the resume. The server keeps the others as they are. */
+const FILTERS = [
   'salary_min',
   'salary_max',
   'exclude_keywords',
@@ -38,9 +38,8 @@ const SAVED_KEYS = [
   'experience',
   'search_mode',
   'only_with_salary',
-  'use_cover_letter',
-  'fixed_cover_letter',
 ] as const satisfies readonly (keyof FiltersPayload)[]
+const LETTER = ['use_cover_letter', 'fixed_cover_letter'] as const satisfies readonly (keyof FiltersPayload)[]
 
 interface SettingsForm {
   filters: AccountFilters
@@ -50,44 +49,82 @@ interface SettingsForm {
   fixedCoverLetter: string
 }
 
+/** What the server holds, as far as is known. */
+interface HeldSettings {
+  /** The HH account that the filters and the resume belong to; undefined if the server hasn't named it. */
+  account: number | null | undefined
+  form: SettingsForm
+}
+
+/** The form's values as a save sends them. */
+function payloadOf<K extends keyof FiltersPayload>(form: SettingsForm, keys: readonly K[]) {
+  const all = filtersPayload(form.filters, { mode: form.coverLetterMode, text: form.fixedCoverLetter })
+  return Object.fromEntries(keys.map((key) => [key, all[key]])) as Pick<FiltersPayload, K>
+}
+
+const formOf = (settings: UserSettings): SettingsForm => {
+  const letter = readCoverLetter(settings)
+  return {
+    // The answer is shared by the whole window, and the form edits its filters in place.
+    filters: readFilters(plainCopy(settings.filters)),
+    selectedResume: normalizeSelectedResume(settings.selected_resume_url),
+    coverLetterMode: letter.mode,
+    fixedCoverLetter: letter.text,
+  }
+}
+
+const switchedText = () => t('Теперь активен другой аккаунт HH, и здесь его настройки.')
+const switchedWithEdits = () =>
+  t(
+    'Аккаунт HH сменился в другом окне — загрузили настройки откликов этого аккаунта. Несохранённые правки прежнего аккаунта не применены.',
+  )
+
 /**
  * The saved settings that the server searches and applies with. Until they are read, the page doesn't search, apply or
  * save: it would overwrite them with defaults.
  */
 export function useSwipeSettings() {
-  const settingsHydrationState = ref<'loading' | 'ready' | 'error'>('loading')
-  const ready = computed(() => settingsHydrationState.value === 'ready')
   const form = reactive<SettingsForm>({
     filters: freshFilters(),
     selectedResume: null,
     coverLetterMode: 'ai',
     fixedCoverLetter: '',
   })
-  /** The form as the server holds it. */
-  let formSnapshot: SettingsForm | null = null
-
-  const hhSession = shallowRef<DashboardSummary['hh_session']>(null)
-  /** The HH account that the settings belong to, if the server has named it. */
-  let accountId: number | null = null
+  const held = shallowRef<HeldSettings | null>(null)
+  const stored = useLoad(
+    () => settingsQuery.ensure(),
+    () => 'failed',
+    { onAnswer: show },
+  )
+  const settingsHydrationState = computed(() => {
+    if (stored.error) return 'error'
+    return stored.loading ? 'loading' : 'ready'
+  })
+  const ready = computed(() => settingsHydrationState.value === 'ready')
+  const dashboard = useLoad(
+    () => dashboardQuery.ensure(),
+    () => 'failed',
+    { perHhAccount: true },
+  )
+  onMounted(() => {
+    void stored.load()
+    void dashboard.load()
+  })
 
   const savingFilters = ref(false)
+  let lastSave = Promise.resolve(true)
   const filtersError = ref('')
-  /** Another HH account has become active, and the form shows its settings. */
-  const switched = ref(false)
+  /** Says that another HH account has become active, whose settings the form shows now. */
+  const accountNote = ref('')
   const saved = useFlash(SAVED_MS)
   const letter = useOwnLetter({
     get: () => form.fixedCoverLetter,
     set: (text) => (form.fixedCoverLetter = text),
     isUsed: () => form.coverLetterMode === 'fixed',
   })
-  const reads = useLatest()
 
   function buildSettingsPayload() {
-    const all = filtersPayload(form.filters, { mode: form.coverLetterMode, text: form.fixedCoverLetter })
-    const body = Object.fromEntries(SAVED_KEYS.map((key) => [key, all[key]])) as Pick<
-      FiltersPayload,
-      (typeof SAVED_KEYS)[number]
-    >
+    const body = payloadOf(form, [...FILTERS, ...LETTER])
     return form.selectedResume ? { ...body, selected_resume_url: form.selectedResume } : body
   }
   const tracker = useDirtyTracker(buildSettingsPayload)
@@ -107,48 +144,38 @@ export function useSwipeSettings() {
     ].filter(Boolean).length
   })
 
-  function hydrateAuthoritativeSettings(settings: UserSettings): void {
-    const stored = readCoverLetter(settings)
-    accountId = settings.hh_session_id ?? null
-    formSnapshot = {
-      // The answer is shared by the whole window, and the form edits its filters in place.
-      filters: readFilters(plainCopy(settings.filters)),
-      selectedResume: normalizeSelectedResume(settings.selected_resume_url),
-      coverLetterMode: stored.mode,
-      fixedCoverLetter: stored.text,
-    }
-    restoreFormSnapshot()
+  /**
+   * Shows what the server holds. Whoever has begun to change something goes on from what is shown, unless another HH
+   * account is active: then only the letter stays, which belongs to the user.
+   */
+  function show(settings: UserSettings): void {
+    const account = settings.hh_session_id
+    const isSwitch = held.value !== null && held.value.account !== account
+    const hadEdits = dirty.value
+    if (hadEdits && !isSwitch) return
+    const { coverLetterMode, fixedCoverLetter } = form
+    const hadOwnLetter = hadEdits && !isLetterHeld()
+    held.value = { account, form: formOf(settings) }
+    showHeld()
     filtersError.value = ''
+    if (hadOwnLetter) edit({ coverLetterMode, fixedCoverLetter })
+    if (isSwitch) accountNote.value = hadEdits ? switchedWithEdits() : switchedText()
   }
 
-  function restoreFormSnapshot(): void {
-    if (formSnapshot) Object.assign(form, plainCopy(formSnapshot))
+  function isLetterHeld(): boolean {
+    const before = held.value && payloadOf(held.value.form, LETTER)
+    return serializeSettings(before) === serializeSettings(payloadOf(form, LETTER))
+  }
+
+  function showHeld(): void {
+    if (held.value) Object.assign(form, plainCopy(held.value.form))
     tracker.reset()
   }
 
-  async function readSettings(answer = settingsQuery.ensure()): Promise<void> {
-    const isCurrent = reads.begin()
-    try {
-      const settings = await answer
-      if (!isCurrent()) return
-      // Whoever has begun to change something goes on from what is shown.
-      if (!dirty.value) hydrateAuthoritativeSettings(settings)
-      settingsHydrationState.value = 'ready'
-    } catch {
-      if (isCurrent()) settingsHydrationState.value = 'error'
-    }
-  }
-
-  async function loadSettings(): Promise<void> {
-    const dashboard = dashboardQuery.ensure().catch(() => null)
-    await readSettings()
-    hhSession.value = (await dashboard)?.hh_session ?? null
-  }
-
-  async function retrySettingsHydration(): Promise<void> {
-    if (settingsHydrationState.value === 'loading') return
-    settingsHydrationState.value = 'loading'
-    await readSettings(settingsQuery.refresh())
+  /** Puts unsaved edits into the form. */
+  function edit(changes: Partial<SettingsForm>): void {
+    tracker.markTouched()
+    Object.assign(form, changes)
   }
 
   /** Call it for every click and input around the form, in the capture phase: before a control changes a value. */
@@ -156,46 +183,40 @@ export function useSwipeSettings() {
     if (ready.value) tracker.markTouched()
   }
 
-  /** Another HH account is active: the form shows its filters and resume. A letter that the user has typed stays. */
-  async function followAccount(): Promise<void> {
-    const { coverLetterMode, fixedCoverLetter } = form
-    const hasOwnEdits = dirty.value
-    const hasOwnLetter = hasOwnEdits && fixedCoverLetter !== formSnapshot?.fixedCoverLetter
-    tracker.reset()
-    await loadSettings()
-    if (!ready.value) return
-    if (hasOwnLetter) {
-      tracker.markTouched()
-      Object.assign(form, { coverLetterMode, fixedCoverLetter })
-    }
-    switched.value = hasOwnEdits
-  }
   onScopeDispose(
     onServerStateEvent((event) => {
-      if (event === 'hh-session-switched') void followAccount()
+      // What is shown stays until the answer, so that whoever is typing goes on.
+      if (event === 'hh-session-switched') void stored.refresh({ tellFailure: true })
     }),
   )
 
   /** Returns true when the server holds what is shown. */
-  async function saveFilters(): Promise<boolean> {
-    if (savingFilters.value) return false
+  function saveFilters(): Promise<boolean> {
+    if (!savingFilters.value) lastSave = send()
+    return lastSave
+  }
+
+  async function send(): Promise<boolean> {
     if (!dirty.value) return true
     savingFilters.value = true
     filtersError.value = ''
-    switched.value = false
+    accountNote.value = ''
     const sent = buildSettingsPayload()
+    const { account } = held.value ?? {}
     const sentForm = plainCopy(form)
     try {
-      await saveSettings(sent, accountId)
+      await saveSettings(sent, account)
+      // Meanwhile the form may have changed, or show another account's settings.
+      if (held.value?.account !== account) return false
       tracker.commit(sent)
-      formSnapshot = sentForm
+      held.value = { account, form: sentForm }
       if (dirty.value) return false
       saved.start()
       return true
     } catch (failure) {
-      // The form shows the new account's settings, and says so.
-      if (failure instanceof HhAccountChanged) switched.value = true
-      else filtersError.value = failureText(failure, t('Ошибка сохранения фильтров'))
+      // `show` tells of another account.
+      if (!(failure instanceof HhAccountChanged))
+        filtersError.value = failureText(failure, t('Ошибка сохранения фильтров'))
       return false
     } finally {
       savingFilters.value = false
@@ -206,35 +227,39 @@ export function useSwipeSettings() {
   function discard(): void {
     const isUnsure = filtersError.value !== ''
     filtersError.value = ''
-    restoreFormSnapshot()
-    if (isUnsure) void readSettings()
+    showHeld()
+    if (isUnsure) void stored.refresh({ tellFailure: true })
   }
 
-  /** A letter that is still being written is none for a closed sheet. */
-  function endEditing(): void {
+  /** Call it when the sheet opens or closes: a letter that is still being written is none for a closed sheet. */
+  function startAfresh(): void {
     letter.cancel()
-    switched.value = false
+    accountNote.value = ''
   }
 
   return reactive({
-    settingsHydrationState: readonly(settingsHydrationState),
+    settingsHydrationState,
     ready,
     form,
-    hhSession,
+    account: computed(() => held.value?.account),
+    /** The filters that the server searches with, as a text to compare; empty while they aren't known. */
+    searchFilters: computed(() => (held.value ? serializeSettings(payloadOf(held.value.form, FILTERS)) : '')),
+    /** Null without an HH account, undefined while it isn't known. */
+    hhSession: computed(() => dashboard.data?.hh_session),
     dirty,
     savingFilters: readonly(savingFilters),
     /** For a moment after a save. */
     filtersSaved: saved.on,
     filtersError: readonly(filtersError),
-    switched: readonly(switched),
+    accountNote: readonly(accountNote),
     letter,
     activeFilterCount,
-    loadSettings,
-    retrySettingsHydration,
+    retrySettingsHydration: stored.load,
     markFiltersTouchedIfReady,
+    edit,
     saveFilters,
     discard,
-    endEditing,
+    startAfresh,
   })
 }
 

@@ -1,5 +1,6 @@
-import { reactive, readonly, ref, shallowRef } from 'vue'
-import { api, type SavedQuery } from '@shared/api'
+import { reactive, readonly, ref } from 'vue'
+import type { SavedQuery } from '@shared/api'
+import type { SavedQueries } from '@shared/composables/useSavedQueries'
 import { t } from '@shared/i18n'
 import { apiErrorCode } from '@shared/lib/apiErrors'
 import type { MessageLine } from './useMessageLine'
@@ -9,22 +10,11 @@ export const PRESET_NAME_LENGTH = 30
 /** How many applications a run of the query aims at. */
 const TARGET_VACANCIES = 10
 
-/** Search queries that the user keeps under a name, at most five. */
-export function useSavedQueries(line: MessageLine, search: SwipeSearch) {
-  const savedQueries = shallowRef<readonly SavedQuery[]>([])
+/** How the feed searches with saved queries, and saves the one in the search field under a name. */
+export function usePresets(line: MessageLine, search: SwipeSearch, queries: SavedQueries) {
   const showAddPreset = ref(false)
   const presetName = ref('')
   const savingPreset = ref(false)
-  const removing = reactive(new Set<number>())
-
-  async function load(): Promise<void> {
-    savedQueries.value = await api.getSavedQueries()
-  }
-
-  function usePreset({ search_query: query }: SavedQuery): void {
-    search.searchQuery = query
-    void search.search()
-  }
 
   async function addPreset(): Promise<void> {
     const query = search.searchQuery.trim()
@@ -33,11 +23,9 @@ export function useSavedQueries(line: MessageLine, search: SwipeSearch) {
     line.clear()
     const name = presetName.value.trim() || query.slice(0, PRESET_NAME_LENGTH)
     try {
-      await api.createSavedQuery({ name, search_query: query, target_vacancies: TARGET_VACANCIES })
+      await queries.create({ name, search_query: query, target_vacancies: TARGET_VACANCIES })
       presetName.value = ''
       showAddPreset.value = false
-      // It is saved, whether or not the list can be read now.
-      await load().catch(() => {})
     } catch (failure) {
       if (apiErrorCode(failure) === 'limit_reached') line.say(t('Максимум 5 запросов'), true)
       else line.fail(failure, t('Не удалось сохранить'))
@@ -46,28 +34,22 @@ export function useSavedQueries(line: MessageLine, search: SwipeSearch) {
     }
   }
 
+  function usePreset({ search_query: query }: SavedQuery): void {
+    search.searchQuery = query
+    void search.search()
+  }
+
   async function removePreset(id: number): Promise<void> {
-    if (removing.has(id)) return
-    removing.add(id)
-    try {
-      await api.deleteSavedQuery(id)
-      savedQueries.value = savedQueries.value.filter((query) => query.id !== id)
-    } catch (failure) {
-      line.fail(failure, t('Не удалось удалить пресет'))
-    } finally {
-      removing.delete(id)
-    }
+    line.clear()
+    await queries.remove(id).catch((failure) => line.fail(failure, t('Не удалось удалить пресет')))
   }
 
   return reactive({
-    savedQueries,
     showAddPreset,
     presetName,
     savingPreset: readonly(savingPreset),
-    isRemoving: (id: number) => removing.has(id),
-    load,
-    usePreset,
     addPreset,
+    usePreset,
     removePreset,
   })
 }
