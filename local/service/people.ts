@@ -13,7 +13,7 @@ import type { OwnProvider } from './settings/models'
 import { FRESH_SETTINGS, type PersonSettings } from './settings/userSettings'
 import type { SkillTestRun } from './skillTests/SkillTestRun'
 import { FRESH_FEED, type PersonalFeed } from './vacancies/PersonalFeed'
-import { FRESH_SWIPE, type SwipeMemory } from './vacancies/SwipeMemory'
+import type { SwipeMemory } from './vacancies/SwipeMemory'
 
 /** The simple fields of a user's record. A scenario can set each of them. */
 interface Profile {
@@ -54,7 +54,8 @@ export interface Person extends Profile {
   /** Saved searches of all HH accounts. */
   radars: Radar[]
   feed: PersonalFeed
-  swipe: SwipeMemory
+  /** By HH account; null stands for none. */
+  swipes: Map<number | null, SwipeMemory>
   /** The latest server run, active or finished. */
   run: ServerRun | null
   /** The dashboard's summary of the run before `run`. */
@@ -133,7 +134,7 @@ function createPerson(
     interviews: { prepared: new Set(), feedbacks: 0 },
     radars: allRadars,
     feed: structuredClone(FRESH_FEED),
-    swipe: structuredClone(FRESH_SWIPE),
+    swipes: new Map(),
     run: lastRun,
     earlierReport: null,
     builderRuns: [],

@@ -1,4 +1,6 @@
-/** What a user has decided in the swipe feed. */
+import type { Person } from '../people'
+
+/** What a user has decided in the swipe feed while one of their HH accounts was active. */
 export interface SwipeMemory {
   /** Ids on HH of the vacancies that were liked or skipped; later searches leave them out. */
   decided: string[]
@@ -16,4 +18,10 @@ export interface SwipeMemory {
   lastLike: number
 }
 
-export const FRESH_SWIPE: SwipeMemory = { decided: [], likes: [], lastLike: 0 }
+/** For the active account. */
+export function swipeOf({ swipes, hhAccounts: { active } }: Person): SwipeMemory {
+  const account = active?.id ?? null
+  const memory = swipes.get(account) ?? { decided: [], likes: [], lastLike: 0 }
+  swipes.set(account, memory)
+  return memory
+}

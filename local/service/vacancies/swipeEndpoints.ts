@@ -7,6 +7,7 @@ import { startRun } from '../runs/startRun'
 import { FRESH_FILTERS } from '../settings/userSettings'
 import type { Market } from './Market'
 import { searchHh } from './searchHh'
+import { swipeOf } from './SwipeMemory'
 
 const PAGE = 10
 const FIRST_PAGE_MS = 1300
@@ -16,7 +17,8 @@ const LIKES_PER_RUN = 5
 
 /** Applies to the vacancies that were liked first, as many as the account may still send. */
 function applyToLiked(person: Person, clock: Clock) {
-  const { swipe, hhAccounts } = person
+  const { hhAccounts } = person
+  const swipe = swipeOf(person)
   if (swipe.likes.length === 0) return { ok: false, error: 'no_liked' }
   const left = ACCOUNT_BUDGET - (hhAccounts.active?.used ?? 0)
   const taken = swipe.likes.slice(0, Math.min(LIKES_PER_RUN, Math.max(1, left)))
@@ -43,7 +45,9 @@ export function swipeEndpoints(market: Market, clock: Clock): Endpoint[] {
      */
     endpoint('GET /vacancies', {
       query: { query: text({ min: 1, max: 1000 }), page: optional(text({ pattern: /^\d{1,4}$/ })) },
-      answer: async ({ query }, { swipe, hhAccounts }) => {
+      answer: async ({ query }, person) => {
+        const { hhAccounts } = person
+        const swipe = swipeOf(person)
         const page = Number(query.page ?? 0)
         await clock.pause(page ? NEXT_PAGE_MS : FIRST_PAGE_MS)
         const found = searchHh(market.open(), query.query, {
@@ -57,7 +61,7 @@ export function swipeEndpoints(market: Market, clock: Clock): Endpoint[] {
         }
       },
     }),
-    endpoint('GET /vacancies/liked', { answer: (_, { swipe }) => ({ items: swipe.likes }) }),
+    endpoint('GET /vacancies/liked', { answer: (_, person) => ({ items: swipeOf(person).likes }) }),
     endpoint('POST /vacancies/:id/like', {
       body: {
         title: text({ min: 1, max: 500 }),
@@ -65,7 +69,8 @@ export function swipeEndpoints(market: Market, clock: Clock): Endpoint[] {
         employer: text({ max: 500 }),
         salary: optional(nullable(text({ max: 100 }))),
       },
-      answer: ({ params, body }, { swipe }) => {
+      answer: ({ params, body }, person) => {
+        const swipe = swipeOf(person)
         const id = params.id ?? ''
         if (!swipe.decided.includes(id)) swipe.decided.push(id)
         if (swipe.likes.some((like) => like.vacancy_id === id)) return { ok: true }
@@ -83,14 +88,16 @@ export function swipeEndpoints(market: Market, clock: Clock): Endpoint[] {
       },
     }),
     endpoint('POST /vacancies/:id/skip', {
-      answer: ({ params }, { swipe }) => {
+      answer: ({ params }, person) => {
+        const swipe = swipeOf(person)
         if (params.id && !swipe.decided.includes(params.id)) swipe.decided.push(params.id)
         return { ok: true }
       },
     }),
     /** Also takes back a skip. */
     endpoint('DELETE /vacancies/:id/like', {
-      answer: ({ params }, { swipe }) => {
+      answer: ({ params }, person) => {
+        const swipe = swipeOf(person)
         swipe.decided = swipe.decided.filter((id) => id !== params.id)
         swipe.likes = swipe.likes.filter((like) => like.vacancy_id !== params.id)
         return { ok: true }
