@@ -7,6 +7,7 @@ import {
   externalApply,
   form,
   type LaunchForm,
+  saveFilters,
   storedRunSettings,
 } from './launchInputs'
 import { buildApplyParams, NOT_READY, prepareLaunch, refused, refusedBy } from './launchParams'
@@ -47,10 +48,10 @@ async function startWithCopies(search: LaunchForm, check: boolean): Promise<Star
   const runSettings = settings ?? plainCopy(storedRunSettings.record)
   const params = buildApplyParams({ ...inputs, runSettings, filters, resume: resume.value })
 
-  await client.saveFilters(filters, platform).catch(ignoreRefusal)
+  await saveFilters(client, filters, platform).catch(ignoreRefusal)
   if (!isCurrent()) return NOT_READY
   // Settings that were never read are defaults, which must not replace the stored ones.
-  if (areSettingsRead()) await client.saveRunSettings(runSettings).catch(ignoreRefusal)
+  if (areSettingsRead()) await storedRunSettings.save(client, runSettings).catch(ignoreRefusal)
   if (!isCurrent()) return NOT_READY
 
   try {

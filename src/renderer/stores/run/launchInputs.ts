@@ -1,6 +1,7 @@
 import { reactive, ref } from 'vue'
 import type {
   AvitoFilters,
+  FiltersByPlatform,
   HhFilters,
   LinkedInFilters,
   PlatformFilters,
@@ -8,11 +9,11 @@ import type {
   RunSettings,
   SidecarClient,
 } from '@/lib/SidecarClient'
+import { warnBeforeUnload } from '@shared/lib/unloadWarning'
 import { isRecord } from '@shared/utils/isRecord'
 import { plainCopy } from '@shared/utils/plainCopy'
 import { getSidecar, init } from './connection'
 import { createStoredRecord } from './storedRecord'
-import { beginInEpoch } from './storeEpoch'
 
 /** The inputs of a run. Pages edit these records in place; a start copies them. */
 
@@ -104,28 +105,32 @@ export const reviewFirst = ref(false)
 /** The sidecar answers null when it has stored nothing yet. */
 const recordOrNull = (answer: unknown) => answer === null || isRecord(answer)
 
+const storedFiltersOf = <P extends PlatformKey>(
+  platform: P,
+  defaults: FiltersByPlatform[P],
+  accepts: (answer: unknown) => boolean,
+) =>
+  createStoredRecord<FiltersByPlatform[P]>({
+    defaults,
+    read: (client) => client.getFilters(platform),
+    accepts,
+    write: (client, filters) => client.saveFilters(filters, platform),
+  })
+
 export const storedFilters = {
-  hh: createStoredRecord({
-    defaults: DEFAULT_FILTERS,
-    read: (client) => client.getFilters('hh'),
-    accepts: recordOrNull,
-  }),
-  linkedin: createStoredRecord({
-    defaults: DEFAULT_LINKEDIN_FILTERS,
-    read: (client) => client.getFilters('linkedin'),
-    accepts: isRecord,
-  }),
-  avito: createStoredRecord({
-    defaults: DEFAULT_AVITO_FILTERS,
-    read: (client) => client.getFilters('avito'),
-    accepts: isRecord,
-  }),
+  hh: storedFiltersOf('hh', DEFAULT_FILTERS, recordOrNull),
+  linkedin: storedFiltersOf('linkedin', DEFAULT_LINKEDIN_FILTERS, isRecord),
+  avito: storedFiltersOf('avito', DEFAULT_AVITO_FILTERS, isRecord),
 }
 export const storedRunSettings = createStoredRecord({
   defaults: DEFAULT_RUN_SETTINGS,
   read: (client) => client.getRunSettings(),
   accepts: recordOrNull,
+  write: (client, settings) => client.saveRunSettings(settings),
 })
+const storedRecords = [...Object.values(storedFilters), storedRunSettings]
+
+warnBeforeUnload(() => storedRecords.some((stored) => stored.hasEdits()))
 
 /** The loading state of each board's filters. Those of HH are read on connecting, the others when needed. */
 export const platformFiltersState = reactive({
@@ -148,18 +153,27 @@ export async function ensureHhFilters(): Promise<boolean> {
 export const filtersCopy = (platform: PlatformKey): PlatformFilters =>
   plainCopy<PlatformFilters>(storedFilters[platform].record)
 
-/** Reads the records that every run needs, unless they have been read before. */
-export async function loadStoredInputs(client: SidecarClient): Promise<void> {
-  await Promise.all([storedFilters.hh.load(() => client), storedRunSettings.load(() => client)])
+/** Saves such a copy. */
+export function saveFilters(
+  client: SidecarClient,
+  filters: PlatformFilters,
+  platform: PlatformKey,
+): Promise<void> {
+  const stored = storedFilters[platform] as { save: (client: SidecarClient, copy: object) => Promise<void> }
+  return stored.save(client, filters)
 }
 
-/** Saves the settings now. A start saves them as well. */
+/** Reads the records that every run needs, unless they have been read before, and saves edits that it can't have yet. */
+export async function loadStoredInputs(client: SidecarClient): Promise<void> {
+  await Promise.all([storedFilters.hh.load(() => client), storedRunSettings.load(() => client)])
+  for (const stored of storedRecords) void stored.saveEdits()
+}
+
+/** Saves edits of the settings at once instead of shortly after them. */
 export async function persistRunSettings(): Promise<void> {
-  const isCurrent = beginInEpoch()
   // Connect first: connecting reads the settings too, and a read that waits for the connection would never end.
   const client = getSidecar() ?? (await init())
-  if (!client || !(await storedRunSettings.load(() => client)) || !isCurrent()) return
-  await client.saveRunSettings(plainCopy(storedRunSettings.record)).catch(() => {})
+  if (client && (await storedRunSettings.load(() => client))) await storedRunSettings.saveEdits()
 }
 
 /** Boards whose filters were being loaded when the connection broke. */
@@ -181,10 +195,12 @@ export function resumeFilterLoads(connected: boolean): void {
   interruptedLoads.clear()
 }
 
-/** Forgets what the sidecar stores. It is read again after the next sign-in. */
-export function resetStoredInputs(): void {
-  for (const stored of Object.values(storedFilters)) stored.reset()
-  storedRunSettings.reset()
+/** Forgets what the sidecar stores, with `keepEdits` except for what the user has edited since. It is read again. */
+export function resetStoredInputs({ keepEdits = false } = {}): void {
+  for (const stored of storedRecords) {
+    if (keepEdits) stored.readAgain()
+    else stored.reset()
+  }
   interruptedLoads.clear()
   Object.assign(boardLetters, freshLetters())
 }

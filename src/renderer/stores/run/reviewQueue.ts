@@ -9,7 +9,7 @@ import {
 } from '@/lib/SidecarClient'
 import { plainCopy } from '@shared/utils/plainCopy'
 import { getSidecar, init } from './connection'
-import { easyApplyDryRun, externalApply } from './launchInputs'
+import { easyApplyDryRun, externalApply, saveFilters } from './launchInputs'
 import { linkedInOptions, NOT_READY, prepareLaunch, refused, refusedBy } from './launchParams'
 import { beginWithResume, loadResume, resume } from './resumeFile'
 import {
@@ -75,7 +75,7 @@ async function collect(params: ReviewCollectParams): Promise<ReviewResult> {
   }
 
   try {
-    await client.saveFilters(filters, platform)
+    await saveFilters(client, filters, platform)
   } catch {
     return giveUp(isCurrent() ? 'filters_save_failed' : 'not_ready')
   }

@@ -303,6 +303,55 @@ describe('a start', () => {
   })
 })
 
+describe('edited filters', () => {
+  const stored = () => sidecar.sent('PUT /filters?platform=hh')
+  const paused = () => vi.advanceTimersByTimeAsync(1000)
+  const hasQuestion = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+
+  it('are stored without a start, and after a failure as soon as the sidecar is back', async () => {
+    // Lists come from newer sidecars.
+    sidecar.on['GET /filters'] = () => ({ salary_min: 100, sources: ['a'] })
+    await store.init()
+    store.filters.exclude_keywords = 'senior'
+    store.filters.exclude_keywords = 'senior, lead'
+    await paused()
+    const sent = { salary_min: 100, exclude_keywords: 'senior, lead', sources: ['a'] }
+    expect(stored()).toEqual([expect.objectContaining(sent)])
+    expect(hasQuestion()).toBe(false)
+
+    sidecar.on['PUT /filters'] = () => refusal(500)
+    store.filters.salary_min = 90
+    await paused()
+    expect(hasQuestion()).toBe(true)
+    delete sidecar.on['PUT /filters']
+    sidecar.stop()
+    sidecar.start()
+    await paused()
+    expect(stored().at(-1)).toMatchObject({ ...sent, salary_min: 90 })
+    expect([stored().length, hasQuestion()]).toEqual([3, false])
+  })
+
+  it('are there after an expired session, and what it had cut off is read anew; a sign-out stores nothing', async () => {
+    await store.init()
+    sidecar.on['GET /filters'] = () => HUNG
+    void store.ensureLinkedInFilters()
+    store.filters.exclude_keywords = 'senior'
+    resetRunStore({ keepDrafts: true })
+    sidecar.on['GET /filters'] = () => ({ salary_min: 100, exclude_keywords: '' })
+    await store.init()
+    await paused()
+    expect(store.filters).toMatchObject({ salary_min: 100, exclude_keywords: 'senior' })
+    expect(stored()).toMatchObject([{ salary_min: 100, exclude_keywords: 'senior' }])
+    expect(await store.ensureLinkedInFilters()).toBe(true)
+
+    store.filters.exclude_keywords = 'lead'
+    resetRunStore()
+    await store.init()
+    await paused()
+    expect(stored()).toHaveLength(1)
+  })
+})
+
 describe('an action on a task', () => {
   it('keeps an event that overtook the answer, and clears the log of a retried run', async () => {
     sidecar.tasks = [task('a', 1, { state: 'failed', last_message: 'Ошибка' })]

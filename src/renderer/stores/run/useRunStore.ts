@@ -109,7 +109,7 @@ export function resetRunStore({ keepDrafts = false } = {}): void {
   }
   raiseSessionEpoch()
   resetConnection()
-  resetStoredInputs()
+  resetStoredInputs({ keepEdits: keepDrafts })
   resetResume()
   mirror.resetTaskMirror()
   resetTaskActions()
