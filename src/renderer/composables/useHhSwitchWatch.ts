@@ -1,6 +1,7 @@
 import { onScopeDispose, watch } from 'vue'
 import { useRoute } from 'vue-router'
 import { isAuthenticated } from '@/auth'
+import { useRunStore } from '@/stores/run'
 import { activeHhAccount } from '@shared/lib/activeHhAccount'
 import { lookForHhSwitch } from '@shared/lib/requireHhAccount'
 import { onServerStateEvent } from '@shared/lib/serverStateBus'
@@ -10,14 +11,18 @@ const LEAST_ABSENCE_MS = 1000
 
 /**
  * The user can make another HH account active on the website or on a phone. So the window asks which one it is whenever
- * they open another page or come back to the window, and after each switch that doesn't tell.
+ * they open another page or come back to the window, and after each switch that doesn't tell. It also asks the sidecar,
+ * which has HH accounts of its own.
  */
 export function useHhSwitchWatch(): void {
   const route = useRoute()
+  const store = useRunStore()
   let leftAt = 0
 
   function look(): void {
-    if (isAuthenticated()) void lookForHhSwitch()
+    if (!isAuthenticated()) return
+    void lookForHhSwitch()
+    if (store.getSidecar()) void store.refreshHhAccounts()
   }
   const onBlur = () => (leftAt = Date.now())
   const onFocus = () => {

@@ -16,9 +16,16 @@ const store = useRunStore()
 const signIns = reactive(storedSignIns())
 /** When a run without a task last ended because of an expired session. */
 const refusals = reactive<Partial<Record<PlatformKey, number>>>({})
-/** When the user last chose another HH account, which has a session of its own. */
+/** When another HH account became active. It has a session of its own. */
 const hhAccountChosenAt = ref(0)
 
+watch(
+  () => store.hhAccounts.active?.id,
+  (id, before) => {
+    if (id !== undefined && before !== undefined) hhAccountChosenAt.value = Date.now()
+  },
+  { flush: 'sync' },
+)
 watch(
   () => store.state.result,
   (result) => {
@@ -42,8 +49,6 @@ export function isSessionExpired(platform: PlatformKey): boolean {
 export const hasNewSession = (task: SidecarTask) => endOf(task) > 0 && signInTime(task.platform) > endOf(task)
 
 const signInTime = (platform: PlatformKey) => Number(signIns[platform]) || 0
-
-export const noteHhAccountChoice = () => (hhAccountChosenAt.value = Date.now())
 
 /** Call it when the user has signed in to a board. */
 export function noteNewSession(platform: PlatformKey): void {

@@ -1,5 +1,5 @@
 import { t } from '@shared/i18n'
-import { type HhAccount, type SidecarClient, SidecarRequestError } from './SidecarClient'
+import type { HhAccount } from './SidecarClient'
 
 /** Names of HH accounts in selects and messages. */
 
@@ -23,17 +23,3 @@ export const hhAccountOptions = (accounts: readonly HhAccount[]) =>
 /** Returns the account that runs use. */
 export const findActiveHhAccount = (accounts: readonly HhAccount[]): HhAccount | undefined =>
   accounts.find(({ is_active: active }) => active)
-
-/** Returns a copy of the list in which another account is active. */
-export const withActiveHhAccount = (accounts: readonly HhAccount[], id: HhAccount['id']): HhAccount[] =>
-  accounts.map((account) => ({ ...account, is_active: account.id === id ? 1 : 0 }))
-
-/** Makes an account the active one. If the answer is lost, the accounts themselves tell whether that worked. */
-export async function activateHhAccount(client: SidecarClient, id: HhAccount['id']): Promise<void> {
-  try {
-    await client.activateHhAccount(id)
-  } catch (error) {
-    if (error instanceof SidecarRequestError) throw error
-    if (findActiveHhAccount(await client.hhAccounts())?.id !== id) throw error
-  }
-}

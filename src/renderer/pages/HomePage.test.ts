@@ -5,6 +5,7 @@ import { initAuth } from '@/auth'
 import type { HhAccount, SidecarHealth } from '@/lib/SidecarClient'
 import { resetRunStore, useRunStore } from '@/stores/run'
 import { useToastState } from '@shared/composables/useToast'
+import { readApplyStatusSnapshot } from '@shared/lib/applyStatusStore'
 import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { dismissToasts } from '../../../test/ui/dismissToasts'
 import { HUNG } from '../../../test/ui/fakeService'
@@ -75,6 +76,8 @@ describe('a load', () => {
     await settle(9000)
     expect(page.get('[role=alert]').text()).toContain('Не удалось связаться с движком приложения.')
     expect(page.text()).toContain('Приложение недоступно')
+    // Their boards may well be connected.
+    expect(page.text()).not.toMatch(/Подключи|Не подключена/)
     expect(page.find('.is-late').exists()).toBe(false)
     expect(sidecar.sent('GET /api/dashboard')).toEqual([])
     sidecar.start()
@@ -103,6 +106,17 @@ it('counts the applications of a run that ends while the page is open', async ()
   const { page } = await openPage()
   sidecar.on['GET /api/dashboard'] = () => ({ today: { total: 61 }, stats: { total: 432, conversion: 9 } })
   sidecar.emit({ type: 'task_update', task: { ...task, state: 'completed' } })
+  await settle()
+  expect(page.text()).toContain('432')
+})
+
+it('counts the applications of a run on the server that ends while the page is open', async () => {
+  sidecar.on['GET /api/apply/status'] = () => ({ state: 'running' })
+  const { page } = await openPage()
+  await readApplyStatusSnapshot()
+  sidecar.on['GET /api/dashboard'] = () => ({ today: { total: 61 }, stats: { total: 432, conversion: 9 } })
+  sidecar.on['GET /api/apply/status'] = () => ({ state: 'done' })
+  await readApplyStatusSnapshot()
   await settle()
   expect(page.text()).toContain('432')
 })
@@ -191,6 +205,8 @@ describe('a sign-in', () => {
     await settle()
     next.page.unmount()
     sidecar.on['GET /hh-login/status'] = () => ({ running: false, last: { ok: true } })
+    await settle(1500)
+    expect(toasts().at(-1)).toBe('Вход в hh.ru выполнен.')
     expect((await openPage()).row()).not.toContain('сессия истекла')
   })
 })
@@ -266,6 +282,16 @@ describe('a request whose answer is lost', () => {
     await page.get('select').setValue('1')
     await settle()
     expect([toasts(), page.get('select').element.value]).toEqual([['Выбран Второй'], '1'])
+  })
+
+  it('follows the download that began', async () => {
+    health.chromium = 'missing'
+    const { page } = await openPage()
+    sidecar.on['POST /browser/install'] = lost
+    sidecar.on['GET /browser/status'] = () => ({ state: 'running', chromium: 'installing' })
+    await page.get('button').trigger('click')
+    await settle()
+    expect(toasts()).toEqual(['Скачиваем Chromium (~170 МБ)…'])
   })
 
   it('follows the sign-in whose window opened', async () => {

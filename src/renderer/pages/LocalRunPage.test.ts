@@ -1,5 +1,5 @@
 import { mount, type VueWrapper } from '@vue/test-utils'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { initAuth } from '@/auth'
 import { resetRunStore, useRunStore } from '@/stores/run'
@@ -182,6 +182,96 @@ it('keeps a letter that was not saved for its account, and asks before the windo
 
   resetRunStore()
   expect(hasQuestion()).toBe(false)
+})
+
+describe('when another HH account becomes active elsewhere', () => {
+  const second = () => ({
+    accounts: ACCOUNTS.map((account) => ({ ...account, is_active: Number(account.id === 2) })),
+  })
+
+  it('starts nothing before the user has seen it', async () => {
+    const page = await openPage()
+    await field(page, 'Поисковый запрос').setValue('аналитик')
+    sidecar.on['GET /hh-accounts'] = second
+    await start(page)
+    expect(startedWith()).toEqual([])
+    expect(toasts()).toEqual([
+      'Для откликов теперь выбран Анна, поэтому ничего не запущено. Если так и нужно, нажми ещё раз.',
+    ])
+    expect(page.text()).toContain('hh.ru · Анна')
+    await start(page)
+    expect(startedWith()).toMatchObject([{ use_cover_letter: true }])
+  })
+
+  it('applies to none of the vacancies that were found for the former one', async () => {
+    sidecar.on['POST /review/collect'] = sidecar.on['POST /review/start'] = () => ({ ok: true })
+    sidecar.on['GET /review/status'] = () => ({ state: 'ready', items: [{ vid: 'a' }] })
+    const page = await openPage()
+    await field(page, 'Поисковый запрос').setValue('аналитик')
+    await field(page, 'Сначала показать').setValue(true)
+    await start(page)
+    sidecar.emit({ type: 'review_ready' })
+    await settle()
+    sidecar.on['GET /hh-accounts'] = second
+    await store.refreshHhAccounts()
+    const press = async () => {
+      await button(page, 'Откликнуться на выбранные (1)').trigger('click')
+      await settle()
+      return sidecar.sent('POST /review/start').length
+    }
+    expect([await press(), await press()]).toEqual([0, 1])
+  })
+
+  it('shows its settings, and keeps what was typed for the former one', async () => {
+    const page = await openPage()
+    const label = () => field(page, 'Своё название').element.value
+    await field(page, 'Своё название').setValue('Продажи')
+    sidecar.on['GET /hh-accounts'] = second
+    await store.refreshHhAccounts()
+    await settle()
+    expect([label(), field<HTMLTextAreaElement>(page, 'Текст письма').element.value]).toEqual([
+      '',
+      'Письмо Анны',
+    ])
+    sidecar.on['GET /hh-accounts'] = () => ({ accounts: ACCOUNTS })
+    await store.refreshHhAccounts()
+    await settle()
+    expect(label()).toBe('Продажи')
+    expect(sidecar.calls.filter(({ method }) => method === 'PUT')).toEqual([])
+  })
+})
+
+it('knows what was saved although the answer is lost', async () => {
+  const page = await openPage()
+  const lose = (fields: object) => () => {
+    sidecar.on['GET /hh-accounts'] = () => ({ accounts: [{ ...ACCOUNTS[0], ...fields }] })
+    return Promise.reject(new TypeError('Failed to fetch'))
+  }
+  sidecar.on['PUT /hh-accounts/1/questionnaire'] = lose({ answer_employer_questions: false })
+  await field(page, 'Заполнять анкеты').setValue(false)
+  await settle()
+  expect(field(page, 'Заполнять анкеты').element.checked).toBe(false)
+
+  sidecar.on['PUT /hh-accounts/1/blacklist'] = lose({ blacklisted_companies: ['Рога и копыта'] })
+  const company = page.get('[aria-label="Название компании"]')
+  await company.setValue('Рога  и копыта')
+  await company.trigger('keydown', { key: 'Enter' })
+  await settle()
+  expect(page.find('[aria-label="Удалить Рога и копыта"]').exists()).toBe(true)
+  expect(toasts()).toEqual([])
+})
+
+it('says that the HH accounts could not be read, and starts nothing until they are', async () => {
+  sidecar.on['GET /hh-accounts'] = () => refusal(500)
+  const page = await openPage()
+  await field(page, 'Поисковый запрос').setValue('аналитик')
+  await start(page)
+  expect(startedWith()).toEqual([])
+  expect(page.text()).toContain('Не удалось загрузить HH-аккаунты.')
+  sidecar.on['GET /hh-accounts'] = () => ({ accounts: ACCOUNTS })
+  await button(page, 'Повторить загрузку').trigger('click')
+  await settle()
+  expect(page.text()).toContain('hh.ru · Основной')
 })
 
 it('keeps what was typed while a letter was being stored', async () => {

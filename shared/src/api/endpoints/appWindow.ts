@@ -1,5 +1,7 @@
 import { CLIENT_PLATFORM, clientBuild } from '@shared/api/config'
-import { get, send } from './call'
+import type { RequestOptions } from '@shared/api/request'
+import type { PlatformKey } from '@shared/constants/platforms'
+import { get, query, send } from './call'
 
 interface DesktopMinVersion {
   min_version?: string | null
@@ -12,6 +14,26 @@ export interface OnboardingState {
   first_apply?: boolean
   /** "connect_hh", "first_apply", "done" or a later value. */
   next_step?: string | null
+}
+
+/** What local runs on a job board get from the service. */
+export interface AgentSession {
+  /** Whether the user has a resume on the service. */
+  has_resume?: boolean
+}
+
+export interface ApplyConfig {
+  query_default?: string
+  filters?: {
+    min_match_score?: number
+    exclude_keywords?: string
+    remote_only?: boolean
+    work_format?: string[]
+    salary_min?: number
+    description_keywords?: string
+    exclude_in_description?: boolean
+  }
+  blacklist?: string[]
 }
 
 interface FeedbackPayload {
@@ -35,10 +57,13 @@ interface ClientErrorReport {
 /** Reports are sent even while the window closes. */
 const REPORT = { keepalive: true, timeoutMs: 5000 }
 
-/** Versions, onboarding, feedback and reports. */
+/** Versions, onboarding, local runs, feedback and reports. */
 export const windowEndpoints = {
   getDesktopMinVersion: () => get<DesktopMinVersion>('/desktop/min-version', { timeoutMs: 10_000 }),
   getOnboardingState: () => get<OnboardingState>('/onboarding/state'),
+  getAgentSession: (platform: PlatformKey, options?: RequestOptions) =>
+    get<AgentSession>(`/agent/session${query({ platform })}`, options),
+  getApplyConfig: (platform: PlatformKey) => get<ApplyConfig>(`/agent/apply-config${query({ platform })}`),
   completeDesktopOnboarding: () => send('POST', '/onboarding/desktop/complete'),
   submitFeedback: (payload: FeedbackPayload) => send('POST', '/feedback', payload),
 

@@ -1,3 +1,4 @@
+import type { RequestOptions } from '@shared/api/request'
 import { retainedOperation } from '@shared/api/retainedOperations'
 import type { PlatformKey } from '@shared/constants/platforms'
 import type { FunnelStage, HistorySlice } from './applications'
@@ -139,6 +140,6 @@ export const serverRunEndpoints = {
   getApplyCaptcha: (context?: CallContext) => get<ApplyCaptcha>('/captcha', context),
   answerApplyCaptcha: (answer: string, frame_id?: string | null) =>
     send('POST', '/captcha', { answer, frame_id }),
-  getDashboard: () => get<DashboardSummary>('/dashboard'),
-  getLimits: () => get<LimitsSummary>('/limits'),
+  getDashboard: (options?: RequestOptions) => get<DashboardSummary>('/dashboard', options),
+  getLimits: (options?: RequestOptions) => get<LimitsSummary>('/limits', options),
 }

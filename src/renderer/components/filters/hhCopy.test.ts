@@ -1,7 +1,7 @@
 import { beforeAll, describe, expect, it } from 'vitest'
-import type { ApplyConfig } from '@/lib/agentApi'
 import type { LinkedInFilters } from '@/lib/SidecarClient'
 import { DEFAULT_LINKEDIN_FILTERS } from '@/stores/run'
+import type { ApplyConfig } from '@shared/api'
 import { applyHhCopy, countAdded, readHhCopy } from './hhCopy'
 
 const own = (fields: Partial<LinkedInFilters>): LinkedInFilters => ({
@@ -28,7 +28,7 @@ it('lets lists grow, replaces single values and leaves alone what HH lacks', () 
     },
     blacklist: ['Acme', 'acme', 'Acme', ' ', 'beta', 5 as unknown as string],
   })
-  expect(copy.blacklist).toHaveLength(3)
+  expect(copy.blacklist).toEqual(['Acme', 'beta'])
   expect(countAdded(copy, filters)).toEqual({ exclude: 1, blacklist: 1, descriptionKeywords: 0 })
 
   applyHhCopy(copy, filters)

@@ -1,6 +1,7 @@
 import { csvItems } from '@/components/run/filterSummaries'
-import type { ApplyConfig } from '@/lib/agentApi'
 import type { LinkedInFilters } from '@/lib/SidecarClient'
+import type { ApplyConfig } from '@shared/api'
+import { companyKey } from '@shared/components/filters/useCompanyBlacklist'
 
 /** HH settings that a LinkedIn search can use too. A null or empty value leaves the LinkedIn one unchanged. */
 interface HhCopy {
@@ -25,7 +26,7 @@ export function readHhCopy(config: ApplyConfig): HhCopy {
   return {
     query: typeof config.query_default === 'string' ? config.query_default.trim() : '',
     exclude: csvItems(filters.exclude_keywords),
-    blacklist: [...new Set(names)],
+    blacklist: merge([], names),
     score: isNumber(score) ? Math.min(100, Math.max(0, Math.round(score))) : null,
     remote: Boolean(filters.remote_only) || (Array.isArray(formats) && formats.includes('REMOTE')),
     salaryMin: isNumber(monthly) && monthly > 0 ? Math.round(monthly * 12) : null,
@@ -34,11 +35,11 @@ export function readHhCopy(config: ApplyConfig): HhCopy {
   }
 }
 
-/** Adds the names that are missing. Letter case is ignored; the first spelling stays. */
+/** Adds the names that are missing. Letter case and extra blanks are ignored; the first spelling stays. */
 function merge(current: readonly string[], incoming: readonly string[]): string[] {
   const kept = new Map<string, string>()
   for (const entry of [...current, ...incoming].map((text) => text.trim())) {
-    const key = entry.toLowerCase()
+    const key = companyKey(entry)
     if (entry && !kept.has(key)) kept.set(key, entry)
   }
   return [...kept.values()]

@@ -57,37 +57,28 @@ it.each([
   warn.mockRestore()
 })
 
-it('hands a new list of companies over and waits until it has been saved', async () => {
+it('hands a changed list of companies over, and keeps the typed name until it has been saved', async () => {
   const panel = mount(FiltersPanel, {
-    props: {
-      modelValue: reactive({ ...DEFAULT_FILTERS }),
-      blacklist: ['Ромашка'],
-      'onUpdate:blacklist': (blacklist: string[]) => void panel.setProps({ blacklist }),
-      blacklistEnabled: true,
-      blacklistOwnerId: 1,
-    },
+    props: { modelValue: reactive({ ...DEFAULT_FILTERS }), blacklist: ['Ромашка'] },
     attachTo: document.body,
   })
   const name = panel.get<HTMLInputElement>('[aria-label="Название компании"]')
-  const saved = () => panel.emitted<[string[], () => void]>('saveBlacklist') ?? []
-  await name.setValue(' ромашка ')
-  await name.trigger('keydown', { key: 'Enter' })
-  expect([saved().length, name.element.value]).toEqual([0, ' ромашка '])
+  const enter = async (text: string) => {
+    await name.setValue(text)
+    await name.trigger('keydown', { key: 'Enter' })
+  }
+  const saved = () => (panel.emitted<[string[]]>('saveBlacklist') ?? []).map(([companies]) => companies)
+  await enter(' РОМАШКА ')
+  expect([saved(), name.element.value]).toEqual([[], ''])
 
-  await name.setValue('  Рога   и копыта ')
-  await name.trigger('keydown', { key: 'Enter' })
-  expect(saved()[0]![0]).toEqual(['Ромашка', 'Рога и копыта'])
-  expect([name.element.value, name.element.disabled]).toEqual(['', true])
-
-  // Another account becomes active: the end of the first one's save must not enable the second one's list.
-  await panel.setProps({ blacklistOwnerId: 2, blacklist: ['Ромашка'] })
+  await enter('  Рога   и копыта ')
+  expect([saved(), name.element.value]).toEqual([[['Ромашка', 'Рога и копыта']], '  Рога   и копыта '])
+  await panel.setProps({ blacklistSaving: true })
   await panel.get('[aria-label="Удалить Ромашка"]').trigger('click')
-  saved()[0]![1]()
+  expect(saved()).toHaveLength(1)
+  await panel.setProps({ blacklistSaving: false, blacklist: saved()[0]! })
   await flushPromises()
-  expect(name.element.disabled).toBe(true)
-  saved()[1]![1]()
-  await flushPromises()
-  expect([saved()[1]![0], name.element.disabled]).toEqual([[], false])
+  expect(name.element.value).toBe('')
   expect(document.activeElement).toBe(name.element)
 })
 

@@ -8,19 +8,21 @@ type Health = SidecarHealth | null
 
 export const PLATFORMS = ['hh', 'linkedin', 'avito'] as const
 
-export type BoardState = 'none' | 'connected' | 'expired'
+export type BoardState = 'unknown' | 'none' | 'connected' | 'expired'
 
 export function boardState(health: Health, platform: PlatformKey): BoardState {
-  if (health?.[`${platform}_session`] !== 'saved') return 'none'
+  if (!health) return 'unknown'
+  if (health[`${platform}_session`] !== 'saved') return 'none'
   return isSessionExpired(platform) ? 'expired' : 'connected'
 }
 
 /** "installed", "installing", or another word while the browser is missing. */
 export const chromiumOf = (health: Health): string => health?.chromium || 'installed'
 
-export type NextStep = 'connect' | 'install-browser' | 'run'
+export type NextStep = 'unknown' | 'connect' | 'install-browser' | 'run'
 
 export function heroCta(health: Health): NextStep {
+  if (!health) return 'unknown'
   if (PLATFORMS.every((platform) => boardState(health, platform) === 'none')) return 'connect'
   return chromiumOf(health) === 'installed' ? 'run' : 'install-browser'
 }

@@ -1,4 +1,5 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { carryOut } from '@/lib/sidecar/carryOut'
 import type { BrowserInstallStatus } from '@/lib/SidecarClient'
 import { useRunStore } from '@/stores/run'
 import { useLatest } from '@shared/composables/useLatest'
@@ -38,7 +39,7 @@ export function useBrowserInstall(status: HomeStatus) {
     try {
       const client = await store.init()
       if (!client || !isMounted()) return
-      await client.browserInstall()
+      await carryOut(() => client.browserInstall(), hasBegun)
       if (!isMounted()) return
       follow()
       status.setChromium('installing')
@@ -48,6 +49,14 @@ export function useBrowserInstall(status: HomeStatus) {
     } finally {
       starting.value = false
     }
+  }
+
+  /** Also true when the download has already ended. */
+  async function hasBegun(): Promise<boolean> {
+    const client = await store.init()
+    if (!client) throw new Error('no sidecar')
+    const { state } = await client.browserStatus()
+    return state === 'running' || state === 'done'
   }
 
   async function pollBrowser(signal: AbortSignal): Promise<boolean> {

@@ -1,17 +1,16 @@
-import { computed, onMounted, onScopeDispose, reactive, type Ref, ref, shallowRef, watch } from 'vue'
+import { computed, onMounted, onScopeDispose, reactive, watch } from 'vue'
 import { useTaskCounts } from '@/components/tasks/useTaskCounts'
-import { type AgentSession, getAgentSession, getDashboard, getLimits } from '@/lib/agentApi'
-import { withActiveHhAccount } from '@/lib/hhAccounts'
-import type { HhAccount, SidecarHealth } from '@/lib/SidecarClient'
+import { boardSignIn } from '@/lib/boardSignIn'
 import { useRunStore } from '@/stores/run'
-import type { DashboardSummary, LimitsSummary } from '@shared/api'
-import { useLatest } from '@shared/composables/useLatest'
+import { api } from '@shared/api'
 import { useLoad } from '@shared/composables/useLoad'
 import { useMinuteClock } from '@shared/composables/useMinuteClock'
 import { useReconnect } from '@shared/composables/useReconnect'
 import { useRefetchOnReturn } from '@shared/composables/useRefetchOnReturn'
+import { applyActive, ensureApplyStatusPolling } from '@shared/lib/applyStatusStore'
 
-const SERVICE_TIMEOUT_MS = 10_000
+/** The page shows outlines until then. */
+const SERVICE_LIMIT = { timeoutMs: 10_000 }
 
 export type HomeStatus = ReturnType<typeof useHomeStatus>
 
@@ -21,52 +20,33 @@ export type HomeStatus = ReturnType<typeof useHomeStatus>
  */
 export function useHomeStatus() {
   const store = useRunStore()
-  const latestNumbers = useLatest()
 
   const sidecar = useLoad(readSidecar, () => 'no sidecar')
-  const numbersLoading = ref(true)
-  const session = shallowRef<AgentSession | null>(null)
-  const dashboard = shallowRef<DashboardSummary | null>(null)
-  const limits = shallowRef<LimitsSummary | null>(null)
+  // After a failure the last numbers stay. Right after the computer has slept, there is no connection yet.
+  const ofService = <T>(read: () => Promise<T>) => useLoad(read, () => 'no answer', { perHhAccount: true })
+  const session = ofService(() => api.getAgentSession('hh', SERVICE_LIMIT))
+  const dashboard = ofService(() => api.getDashboard(SERVICE_LIMIT))
+  const limits = ofService(() => api.getLimits(SERVICE_LIMIT))
 
   /** A `silent` load shows no loading state. */
   function loadStatus({ silent = false } = {}): Promise<boolean> {
     return silent ? sidecar.refresh({ tellFailure: true }) : sidecar.load()
   }
 
-  async function readSidecar(): Promise<{ health: SidecarHealth; hhAccounts: HhAccount[] }> {
+  async function readSidecar() {
     const client = await store.init()
-    if (!client) {
-      numbersLoading.value = false
-      throw new Error('no sidecar')
-    }
-    void loadNumbers()
-    const [health, hhAccounts] = await Promise.all([client.health(), client.hhAccounts().catch(() => [])])
-    return { health, hhAccounts }
+    if (!client) throw new Error('no sidecar')
+    loadNumbers()
+    const [health] = await Promise.all([client.health(), store.refreshHhAccounts()])
+    return health
   }
 
-  async function loadNumbers(): Promise<void> {
-    const isCurrent = latestNumbers.begin()
-    const init = { signal: AbortSignal.timeout(SERVICE_TIMEOUT_MS) }
-    // After a failure the last numbers stay. Right after the computer has slept, there is no connection yet.
-    const take = async <T>(target: Ref<T | null>, answer: Promise<T>) => {
-      const value = await answer.catch(() => target.value)
-      if (isCurrent()) target.value = value
-    }
-    await Promise.all([
-      take(session, getAgentSession('hh', init)),
-      take(dashboard, getDashboard(init)),
-      take(limits, getLimits(init)),
-    ])
-    if (isCurrent()) numbersLoading.value = false
+  function loadNumbers(): void {
+    for (const numbers of [session, dashboard, limits]) void numbers.refresh()
   }
 
   function setChromium(chromium: string | undefined): void {
-    sidecar.update((shown) => ({ ...shown, health: { ...shown.health, chromium } }))
-  }
-
-  function setActiveHhAccount(id: HhAccount['id']): void {
-    sidecar.update((shown) => ({ ...shown, hhAccounts: withActiveHhAccount(shown.hhAccounts, id) }))
+    sidecar.update((health) => ({ ...health, chromium }))
   }
 
   watch(
@@ -75,22 +55,27 @@ export function useHomeStatus() {
       if (!lost) void loadStatus({ silent: true })
     },
   )
-  watch(useTaskCounts().active, (running, before) => {
-    if (running < before) void loadNumbers()
+  watch(
+    () => boardSignIn.pending,
+    (platform) => {
+      if (!platform) void loadStatus({ silent: true })
+    },
+  )
+  // Runs on this computer, and the one on the server.
+  watch([useTaskCounts().active, applyActive], ([running, onServer], [before, wasOnServer]) => {
+    if (running < before || (wasOnServer && !onServer)) loadNumbers()
   })
+  ensureApplyStatusPolling()
   useReconnect(loadNumbers)
   // The user may have added a resume on the website.
   const onFocus = () => {
-    if (session.value?.has_resume === false) void loadNumbers()
+    if (session.data?.has_resume === false) loadNumbers()
   }
   window.addEventListener('focus', onFocus)
   onScopeDispose(() => window.removeEventListener('focus', onFocus))
   // The window may stay open overnight, and then "today" is another day.
   const now = useMinuteClock()
-  watch(
-    () => new Date(now.value).getDate(),
-    () => void loadNumbers(),
-  )
+  watch(() => new Date(now.value).getDate(), loadNumbers)
   useRefetchOnReturn(loadNumbers)
 
   onMounted(() => {
@@ -102,17 +87,17 @@ export function useHomeStatus() {
     if (stop) onScopeDispose(stop)
   })
 
+  const failed = computed(() => sidecar.error !== '' || store.sidecarAway)
+
   return reactive({
     loading: computed(() => sidecar.loading),
-    failed: computed(() => sidecar.error !== '' || store.sidecarAway),
-    health: computed(() => sidecar.data?.health ?? null),
-    hhAccounts: computed(() => sidecar.data?.hhAccounts ?? []),
-    numbersLoading,
-    session,
-    dashboard,
-    limits,
+    failed,
+    health: computed(() => sidecar.data),
+    numbersLoading: computed(() => !failed.value && dashboard.loading),
+    session: computed(() => session.data),
+    dashboard: computed(() => dashboard.data),
+    limits: computed(() => limits.data),
     loadStatus,
     setChromium,
-    setActiveHhAccount,
   })
 }

@@ -1,8 +1,8 @@
 import type { AvitoFilters, HhFilters, LinkedInFilters } from '@/lib/SidecarClient'
+import { companyKey } from '@shared/components/filters/useCompanyBlacklist'
 import { t } from '@shared/i18n'
 import { commaItems, csvToSet } from '@shared/utils/commaList'
 import { numberText } from '@shared/utils/localeText'
-import { oneLine } from '@shared/utils/oneLine'
 
 /** One-line summaries of each board's filters. A code without a label is shown as it is. */
 
@@ -58,8 +58,7 @@ export function hhFiltersSummary(filters: HhFilters, excluded: number | null): s
 
 /** Returns the number of different companies in all lists, ignoring letter case and extra spaces. */
 export function countCompanies(...lists: readonly string[][]): number {
-  const names = lists.flat().map((name) => oneLine(name).toLocaleLowerCase())
-  return new Set(names.filter(Boolean)).size
+  return new Set(lists.flat().map(companyKey).filter(Boolean)).size
 }
 
 export function avitoFiltersSummary(filters: AvitoFilters): string {

@@ -13,7 +13,7 @@ const LAUNCHER: InjectionKey<Launcher> = Symbol('launcher')
 
 function createLauncher() {
   const accounts = useHhAccountSettings()
-  const boards = useBoardConnections(accounts)
+  const boards = useBoardConnections()
   const linkedInLetter = useLinkedInLetter()
   const schedule = useLinkedInSchedule()
   const launch = useLaunch({ boards, accounts, linkedInLetter })

@@ -1,59 +1,69 @@
-import { computed, reactive } from 'vue'
-import type { PlatformKey, SidecarClient, SidecarHealth } from '@/lib/SidecarClient'
+import { computed, reactive, watch } from 'vue'
+import { boardSignIn } from '@/lib/boardSignIn'
+import type { PlatformKey, SidecarClient } from '@/lib/SidecarClient'
 import { useRunStore } from '@/stores/run'
 import { useLoad } from '@shared/composables/useLoad'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { PLATFORM_OPTIONS } from './launchOptions'
-import type { useHhAccountSettings } from './useHhAccountSettings'
 
-/** The job boards on which the sidecar is signed in, the HH accounts, and the blacklist of the web account. */
-export function useBoardConnections(accounts: ReturnType<typeof useHhAccountSettings>) {
+/** The job boards on which the sidecar is signed in, and the blacklist of the web account. */
+export function useBoardConnections() {
   const store = useRunStore()
   const toast = useToast()
 
-  const connected = reactive<Record<PlatformKey, boolean>>({ hh: false, linkedin: false, avito: false })
-  const check = useLoad(askSidecar, () => t('Не удалось проверить подключения площадок.'), { onAnswer: show })
+  const check = useLoad(
+    async () => {
+      const client = await connect()
+      // A sidecar that has just started may miss the first request.
+      return client.health().catch(() => client.health())
+    },
+    () => t('Не удалось проверить подключения площадок.'),
+  )
+  // The sidecar gets it from the service.
+  const serverBlacklist = useLoad(
+    async () => (await connect()).hhServerBlacklist(),
+    () => 'no answer',
+    { perHhAccount: true },
+  )
 
-  const isPlatformConnected = (platform: PlatformKey) => connected[platform]
-  const someMissing = computed(() => Object.values(connected).includes(false))
-
-  async function askSidecar() {
+  async function connect(): Promise<SidecarClient> {
     const client = await store.init()
     if (!client) throw new Error('no sidecar')
-    const [health, hhAccounts, blacklist] = await Promise.all([
-      healthWithRetry(client),
-      client.hhAccounts().catch(() => []),
-      client.hhServerBlacklist().catch(() => null),
-    ])
-    return { health, hhAccounts, blacklist }
+    return client
   }
 
+  const isPlatformConnected = (platform: PlatformKey) => check.data?.[`${platform}_session`] === 'saved'
+  const someMissing = computed(() => PLATFORM_OPTIONS.some(({ value }) => !isPlatformConnected(value)))
+
   async function refreshPlatformSessions(): Promise<void> {
+    void serverBlacklist.load()
+    void store.refreshHhAccounts()
     await check.load()
     if (check.error) toast.error(check.error)
   }
 
-  function show({ health, hhAccounts }: Awaited<ReturnType<typeof askSidecar>>): void {
-    for (const { value } of PLATFORM_OPTIONS) connected[value] = health[`${value}_session`] === 'saved'
-    accounts.showAccounts(hhAccounts)
-    if (connected[store.form.platform]) return
-    const first = PLATFORM_OPTIONS.find(({ value }) => connected[value])
-    if (first) store.form.platform = first.value
-  }
+  // A sign-in can end, or the sidecar come back, while the page is open.
+  watch([() => boardSignIn.pending, () => store.connectionLost], ([signingIn, lost]) => {
+    if (!signingIn && !lost) void check.refresh()
+  })
+  watch(
+    () => check.data,
+    () => {
+      if (isPlatformConnected(store.form.platform)) return
+      const first = PLATFORM_OPTIONS.find(({ value }) => isPlatformConnected(value))
+      if (first) store.form.platform = first.value
+    },
+  )
 
   return reactive({
     loading: computed(() => check.loading),
     failed: computed(() => check.error !== ''),
     someMissing,
-    serverBlacklist: computed(() => check.data?.blacklist ?? []),
-    serverBlacklistFailed: computed(() => check.error !== '' || check.data?.blacklist === null),
+    serverBlacklist: computed(() => serverBlacklist.data ?? []),
+    serverBlacklistLoading: computed(() => serverBlacklist.loading),
+    serverBlacklistFailed: computed(() => serverBlacklist.error !== ''),
     isPlatformConnected,
     refreshPlatformSessions,
   })
-}
-
-/** Tries twice, because a sidecar that has just started may miss the first request. */
-async function healthWithRetry(client: SidecarClient): Promise<SidecarHealth> {
-  return client.health().catch(() => client.health())
 }

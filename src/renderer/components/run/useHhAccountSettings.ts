@@ -1,8 +1,7 @@
-import { computed, reactive, ref, watch } from 'vue'
-import { noteHhAccountChoice } from '@/lib/boardSessions'
-import { activateHhAccount, findActiveHhAccount, hhAccountLabel, withActiveHhAccount } from '@/lib/hhAccounts'
+import { computed, reactive, ref, shallowReactive, watch } from 'vue'
 import { type HhAccount, type HhCoverLetterMode, SidecarRequestError } from '@/lib/SidecarClient'
 import { type Letter, useRunStore } from '@/stores/run'
+import { companyKey } from '@shared/components/filters/useCompanyBlacklist'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { oneLine } from '@shared/utils/oneLine'
@@ -13,17 +12,21 @@ const letterOf = (account: HhAccount): Letter<HhCoverLetterMode> => ({
   text: account.fixed_cover_letter ?? '',
 })
 
+const answersQuestions = (account: HhAccount) => account.answer_employer_questions ?? true
+
+const isSameList = (one: readonly string[], other: readonly string[] = []) =>
+  String(one.map(companyKey).sort()) === String(other.map(companyKey).sort())
+
 /**
- * Settings that the sidecar stores for each HH account. Each one is saved separately, for the account that was
- * active when its save started.
+ * Settings that the sidecar stores for each HH account. Each one is saved separately, for the account that was active
+ * when its save started. What is typed for an account and not saved is shown again when that account is active.
  */
 export function useHhAccountSettings() {
   const store = useRunStore()
   const toast = useToast()
 
-  const accounts = ref<HhAccount[]>([])
-  const active = computed(() => findActiveHhAccount(accounts.value))
-  const switching = ref(false)
+  const accounts = computed(() => store.hhAccounts.list ?? [])
+  const active = computed(() => store.hhAccounts.active)
 
   const storedLetter = computed(() => active.value && letterOf(active.value))
   const letter = useLetterDraft<HhCoverLetterMode>({
@@ -31,16 +34,22 @@ export function useHhAccountSettings() {
     stored: () => storedLetter.value,
     firstMode: 'server',
   })
-  const blacklist = ref<string[]>([])
+
+  const blacklist = computed(() => active.value?.blacklisted_companies ?? [])
   const blacklistSaving = ref(false)
-  const label = ref('')
+
+  const typedLabels = shallowReactive(new Map<HhAccount['id'], string>())
+  const label = computed({
+    get: () => (active.value && (typedLabels.get(active.value.id) ?? active.value.label)) ?? '',
+    set: (typed) => active.value && typedLabels.set(active.value.id, typed),
+  })
   const labelSaving = ref(false)
   const labelDirty = computed(() => oneLine(label.value) !== (active.value?.label ?? ''))
   const questionnaireSaving = ref(false)
 
   /** True while a change is being saved. Starting a run or switching the account has to wait. */
   const saving = computed(
-    () => switching.value || letter.saving || blacklistSaving.value || labelSaving.value,
+    () => store.hhAccounts.switching || letter.saving || blacklistSaving.value || labelSaving.value,
   )
 
   // Without an HH account, the launch form has a switch for this.
@@ -49,61 +58,31 @@ export function useHhAccountSettings() {
     (mode) => {
       if (mode) store.boardLetters.hh = mode !== 'off'
     },
-    { flush: 'sync' },
+    { flush: 'sync', immediate: true },
   )
-
-  function patch(id: HhAccount['id'], fields: Partial<HhAccount>): void {
-    accounts.value = accounts.value.map((account) =>
-      account.id === id ? { ...account, ...fields } : account,
-    )
-  }
-
-  function fillForm(account?: HhAccount): void {
-    blacklist.value = [...(account?.blacklisted_companies ?? [])]
-    label.value = account?.label ?? ''
-  }
-
-  /** The accounts are read once per visit, so this overwrites no edits. */
-  function showAccounts(read: HhAccount[]): void {
-    accounts.value = read
-    fillForm(active.value)
-  }
 
   async function switchHhAccount(id: HhAccount['id']): Promise<void> {
     if (id === active.value?.id || saving.value) return
-    switching.value = true
-    try {
-      if (letter.dirty && !(await saveHhCoverSettings(false))) return
-      if (labelDirty.value && !(await saveHhAccountLabel(false))) return
-      const client = await store.init()
-      if (!client) return void toast.error(t('Не удалось связаться с приложением.'))
-      await activateHhAccount(client, id)
-      noteHhAccountChoice()
-      accounts.value = withActiveHhAccount(accounts.value, id)
-      fillForm(active.value)
-      if (active.value) toast.success(t('Выбран {p0}', { p0: hhAccountLabel(active.value) }))
-    } catch {
-      toast.error(t('Не удалось переключить HH-аккаунт.'))
-    } finally {
-      switching.value = false
-    }
+    if (letter.dirty && !(await saveHhCoverSettings(false))) return
+    if (labelDirty.value && !(await saveHhAccountLabel(false))) return
+    await store.switchHhAccount(id)
   }
 
   async function saveHhAccountLabel(showSuccess = true): Promise<boolean> {
     const id = active.value?.id
     if (id === undefined || labelSaving.value) return false
+    const typed = label.value
+    const wanted = oneLine(typed)
     labelSaving.value = true
     try {
-      const client = await store.init()
-      if (!client) {
-        toast.error(t('Не удалось связаться с приложением.'))
-        return false
-      }
-      const stored = await client.saveHhAccountLabel(id, oneLine(label.value))
-      patch(id, { label: stored })
-      if (active.value?.id === id) label.value = stored
+      await store.changeHhAccount(
+        id,
+        async (client) => ({ label: await client.saveHhAccountLabel(id, wanted) }),
+        (account) => (account.label ?? '') === wanted,
+      )
+      if (typedLabels.get(id) === typed) typedLabels.delete(id)
       if (showSuccess) {
-        toast.success(stored ? t('Название аккаунта сохранено.') : t('Название аккаунта сброшено.'))
+        toast.success(wanted ? t('Название аккаунта сохранено.') : t('Название аккаунта сброшено.'))
       }
       return true
     } catch {
@@ -118,33 +97,35 @@ export function useHhAccountSettings() {
     const id = active.value?.id
     if (id === undefined) return false
     const saved = await letter.save({
-      send: async (client, { mode, text }) => {
-        await client.saveHhCoverLetter(id, mode, text)
-        patch(id, { cover_letter_mode: mode, fixed_cover_letter: text })
-      },
+      send: (_, { mode, text }) =>
+        store.changeHhAccount(
+          id,
+          async (client) => {
+            await client.saveHhCoverLetter(id, mode, text)
+            return { cover_letter_mode: mode, fixed_cover_letter: text }
+          },
+          (account) => letterOf(account).mode === mode && letterOf(account).text === text,
+        ),
       failure: t('Не удалось сохранить сопроводительное.'),
     })
     if (saved && showSuccess) toast.success(t('Сопроводительное сохранено для этого HH-аккаунта.'))
     return saved
   }
 
-  /** Calls `settled` exactly once, after a success or a failure. */
-  async function saveHhBlacklist(companies = blacklist.value, settled = () => {}): Promise<void> {
+  async function saveHhBlacklist(companies: string[]): Promise<void> {
     const id = active.value?.id
-    if (id === undefined) toast.error(t('Сначала подключи HH-аккаунт.'))
-    if (id === undefined || blacklistSaving.value || switching.value) return settled()
+    if (id === undefined || saving.value) return
     blacklistSaving.value = true
     try {
-      const client = await store.init()
-      if (!client) throw new Error('no sidecar')
-      patch(id, { blacklisted_companies: await client.saveHhBlacklist(id, companies) })
+      await store.changeHhAccount(
+        id,
+        async (client) => ({ blacklisted_companies: await client.saveHhBlacklist(id, companies) }),
+        (account) => isSameList(companies, account.blacklisted_companies),
+      )
     } catch (error) {
       toast.error(blacklistFailure(error instanceof SidecarRequestError ? error.message : ''))
     } finally {
-      // After a failure, this shows the previous list again.
-      if (active.value?.id === id) blacklist.value = [...(active.value.blacklisted_companies ?? [])]
       blacklistSaving.value = false
-      settled()
     }
   }
 
@@ -153,10 +134,14 @@ export function useHhAccountSettings() {
     if (id === undefined || questionnaireSaving.value) return
     questionnaireSaving.value = true
     try {
-      const client = await store.init()
-      if (!client) throw new Error('no sidecar')
-      await client.saveHhQuestionnaireSetting(id, enabled)
-      patch(id, { answer_employer_questions: enabled })
+      await store.changeHhAccount(
+        id,
+        async (client) => {
+          await client.saveHhQuestionnaireSetting(id, enabled)
+          return { answer_employer_questions: enabled }
+        },
+        (account) => answersQuestions(account) === enabled,
+      )
     } catch {
       toast.error(t('Не удалось сохранить настройку анкет'))
     } finally {
@@ -167,16 +152,13 @@ export function useHhAccountSettings() {
   return reactive({
     accounts,
     active,
-    switching,
     saving,
     letter,
     blacklist,
-    blacklistSaving,
     label,
     labelDirty,
     labelSaving,
     questionnaireSaving,
-    showAccounts,
     switchHhAccount,
     saveHhAccountLabel,
     saveHhCoverSettings,

@@ -1,8 +1,9 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, reactive, ref, watch } from 'vue'
 import { applicationUrl } from '@/lib/linkedinAnswers'
 import { clampTargetVacancies, isValidTargetVacancies, runStartError } from '@/lib/runMessages'
 import { type StartResult, useRunStore } from '@/stores/run'
 import { useToast } from '@shared/composables/useToast'
+import { isStillHhAccount } from './isStillHhAccount'
 import type { useBoardConnections } from './useBoardConnections'
 import type { useHhAccountSettings } from './useHhAccountSettings'
 import type { useLinkedInLetter } from './useLinkedInLetter'
@@ -33,12 +34,18 @@ export function useLaunch({ boards, accounts, linkedInLetter }: Settings) {
    */
   const locked = computed(() => submitting.value || store.starting)
 
-  /** HH filters usually load in time. Their state matters only after a start has failed because of them. */
+  /** HH filters are read while the window connects. Their state matters only once that has failed. */
   const hhFiltersMissed = ref(false)
+  watch(
+    () => store.platformFiltersState.hh,
+    (state) => {
+      if (state === 'error' || state === 'ready') hhFiltersMissed.value = state === 'error'
+    },
+    { immediate: true },
+  )
   const filterHydration = computed(() => {
-    const state = store.platformFiltersState[store.form.platform]
-    if (store.form.platform !== 'hh') return state
-    return !hhFiltersMissed.value || state === 'ready' ? 'ready' : state === 'loading' ? 'loading' : 'error'
+    const { platform } = store.form
+    return platform === 'hh' && !hhFiltersMissed.value ? 'ready' : store.platformFiltersState[platform]
   })
 
   const hasSearch = computed(
@@ -57,7 +64,7 @@ export function useLaunch({ boards, accounts, linkedInLetter }: Settings) {
       !locked.value &&
       !accounts.saving &&
       hasSearch.value &&
-      (store.form.platform !== 'hh' || accounts.letter.ready),
+      (store.form.platform !== 'hh' || (store.hhAccounts.list !== null && accounts.letter.ready)),
   )
 
   async function retryPlatformFilters(): Promise<void> {
@@ -71,16 +78,17 @@ export function useLaunch({ boards, accounts, linkedInLetter }: Settings) {
     if (!canStart.value) return
     submitting.value = true
     const addsTask = store.hasScheduledTasks
+    const shownAccount = accounts.active?.id
     try {
       // The query can be edited while the letter is being saved, so check it again.
       if (!(await saveLetter()) || !hasSearch.value) return
+      if (store.form.platform === 'hh' && !(await isStillHhAccount(shownAccount))) return
       // A task that has started meanwhile must not turn a collection into applications.
       const result = await (store.reviewFirst && !addsTask ? collect() : store.startApply())
       if (result.ok) {
         await new Promise((resolve) => setTimeout(resolve, DOUBLE_PRESS_MS))
         return
       }
-      if (store.form.platform === 'hh' && result.error === 'filters_unavailable') hhFiltersMissed.value = true
       showError(result)
     } finally {
       submitting.value = false

@@ -1,7 +1,7 @@
 import { setToken } from '@/auth'
-import { exchangeCode } from '@/lib/agentApi'
 import { API_ORIGIN } from '@/lib/apiOrigin'
 import { desktopBridge } from '@/lib/desktopBridge'
+import { exchangeCode } from '@/lib/exchangeCode'
 import { isTasksUnfinished, SidecarClient, type SidecarStreamEvent } from '@/lib/SidecarClient'
 
 /** How long the sidecar's event stream may take to open. */

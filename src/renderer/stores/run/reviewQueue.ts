@@ -9,6 +9,7 @@ import {
 } from '@/lib/SidecarClient'
 import { plainCopy } from '@shared/utils/plainCopy'
 import { getSidecar, init } from './connection'
+import { hhAccounts } from './hhAccounts'
 import { easyApplyDryRun, externalApply, saveFilters } from './launchInputs'
 import { linkedInOptions, NOT_READY, prepareLaunch, refused, refusedBy } from './launchParams'
 import { beginWithResume, loadResume, resume } from './resumeFile'
@@ -61,6 +62,7 @@ async function collect(params: ReviewCollectParams): Promise<ReviewResult> {
     ...freshReviewState(),
     state: 'collecting',
     platform,
+    hhAccount: hhAccounts.active?.id,
     ...(check && { checkMode: true }),
   })
   state.review = queue

@@ -1,5 +1,12 @@
 import { computed, reactive, ref } from 'vue'
-import type { PlatformKey, ReviewItem, ReviewPhase, RunProgressEvent, SidecarTask } from '@/lib/SidecarClient'
+import type {
+  HhAccount,
+  PlatformKey,
+  ReviewItem,
+  ReviewPhase,
+  RunProgressEvent,
+  SidecarTask,
+} from '@/lib/SidecarClient'
 import { logLine, taskById, taskLogs, tasks } from './taskMirror'
 import {
   isTaskActive,
@@ -23,6 +30,8 @@ export interface ReviewQueue {
   found: number
   error: string | null
   platform: PlatformKey
+  /** The HH account that was active when the search began; undefined after a reload of the window. */
+  hhAccount?: HhAccount['id']
   /** A LinkedIn search for a check that sends nothing. */
   checkMode?: boolean
   /** The sidecar has accepted the search. */

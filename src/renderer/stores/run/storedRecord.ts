@@ -23,8 +23,13 @@ const SAVE_DELAY_MS = 300
  * A record that the sidecar stores and pages edit in place. It is read once per user, and saved shortly after each edit.
  * Nothing is saved before it has been read: the defaults would replace what the user has stored.
  */
-export function createStoredRecord<T extends object>({ defaults, read, accepts, write }: StoredRecordOptions<T>) {
-    const record = reactive({ ...defaults }) as T
+export function createStoredRecord<T extends object>({
+  defaults,
+  read,
+  accepts,
+  write,
+}: StoredRecordOptions<T>) {
+  const record = reactive({ ...defaults }) as T
   const state = ref<LoadState>('idle')
   let pending: Promise<boolean> | null = null
 

@@ -8,6 +8,13 @@ import { retryLinkedInVacancy, startApply } from './applyRuns'
 import { cancel } from './cancelRun'
 import { connectionRevision, getSidecar, init, resetConnection, setConnectionHandlers } from './connection'
 import {
+  changeHhAccount,
+  hhAccounts,
+  refreshHhAccounts,
+  resetHhAccounts,
+  switchHhAccount,
+} from './hhAccounts'
+import {
   arePlatformFiltersReady,
   boardLetters,
   easyApplyDryRun,
@@ -65,6 +72,7 @@ setConnectionHandlers({
     // The first page waits for this function, so it awaits only what that page needs.
     const inputs = loadStoredInputs(client)
     void loadResume()
+    void refreshHhAccounts()
     if (state.review.state === 'idle') void findRunningSearch(client)
     await loadTasks(client, isCurrent)
     if (isCurrent()) await reconcileLegacyRun(client, health)
@@ -111,6 +119,7 @@ export function resetRunStore({ keepDrafts = false } = {}): void {
   resetConnection()
   resetStoredInputs({ keepEdits: keepDrafts })
   resetResume()
+  resetHhAccounts()
   mirror.resetTaskMirror()
   resetTaskActions()
   resetStartMark()
@@ -145,6 +154,11 @@ const store = reactive({
   networkingFocusTask: mirror.networkingFocusTask,
   networkingTaskLogs: mirror.networkingTaskLogs,
   networkingTaskResult: mirror.networkingTaskResult,
+
+  hhAccounts,
+  refreshHhAccounts,
+  changeHhAccount,
+  switchHhAccount,
 
   form,
   filters: storedFilters.hh.record,
