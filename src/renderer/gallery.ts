@@ -22,7 +22,7 @@ const router = createRouter({
 initThemeMode()
 document.documentElement.dataset.keys = ''
 guardPresses()
-createApp(() => h('main', { class: 'content' }, h(RouterView)))
+createApp(() => h('main', { class: 'content is-wide' }, h(RouterView)))
   .use(router)
   .mount('#app')
 showForcedStates()

@@ -1,9 +1,10 @@
 import { t } from '@shared/i18n'
 import { isRecord } from '@shared/utils/isRecord'
+import { type Words, wordsOf } from '@shared/utils/wordsOf'
 import { normalizeErrorCode } from './errorDetail'
 
 /** Texts for the outcomes of repeated operations, the same on every page. */
-const OPERATION_TEXT: Record<string, () => string> = {
+const OPERATION_TEXT: Words = {
   operation_in_progress: () => t('Предыдущий запрос ещё выполняется. Подожди минуту и повтори.'),
   operation_already_consumed: () =>
     t(
@@ -32,5 +33,5 @@ export function operationErrorText(
 ): string | null {
   if (!code) return null
   if (Object.hasOwn(overrides, code)) return overrides[code] ?? null
-  return Object.hasOwn(OPERATION_TEXT, code) ? (OPERATION_TEXT[code]?.() ?? null) : null
+  return wordsOf(OPERATION_TEXT, code) ?? null
 }

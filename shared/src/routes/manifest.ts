@@ -44,7 +44,6 @@ export const SHARED_ROUTES: readonly SharedRoute[] = [
     apps: APPS,
     component: () => import('@shared/pages/SwipeFeed.vue'),
     meta: { section: 'vacancies', wide: true },
-    metaByApp: { desktop: { section: 'vacancies' } },
   },
   {
     path: '/market',
@@ -137,13 +136,13 @@ export const SHARED_ROUTES: readonly SharedRoute[] = [
     apps: APPS,
     component: () => import('@shared/pages/LinkedInAudit.vue'),
     meta: { section: 'resume', wide: true },
-    metaByApp: { desktop: { section: 'linkedin' } },
+    metaByApp: { desktop: { section: 'linkedin', wide: true } },
   },
   {
     path: '/linkedin-import',
     apps: APPS,
     component: () => import('@shared/pages/LinkedInImport.vue'),
-    meta: { section: 'linkedin' },
+    meta: { section: 'linkedin', wide: true },
   },
   {
     path: '/radars',

@@ -15,6 +15,7 @@ declare module 'vue-router' {
   interface RouteMeta {
     /** Key of the navigation section that the page belongs to. */
     section?: string
+    /** The page takes the whole width of the window's column, not only that of a text. */
     wide?: boolean
     /** Users can open the page without signing in. */
     public?: boolean

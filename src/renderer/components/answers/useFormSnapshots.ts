@@ -4,26 +4,20 @@ import { useRunStore } from '@/stores/run'
 import { useLatest } from '@shared/composables/useLatest'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
+import { type Words, wordsOf } from '@shared/utils/wordsOf'
 import { CLIENT_VERSION } from '../../../version'
 import { type LinkedInFormSnapshot, pairSnapshots } from './formSnapshots'
 
-/** Returns the message for a report that could not be sent. */
-function reportError(code?: string): string {
-  switch (code) {
-    case 'auth_required':
-      return t('Нужно войти в аккаунт Zelvora, чтобы отправить отчёт.')
-    case 'snapshot_not_found':
-      return t('Снимок недоступен: файл удалён или не читается. Ничего не отправлено.')
-    case 'snapshot_too_large':
-      return t('Скриншот больше 5 МБ — отправить нельзя.')
-    case 'network':
-      return t('Нет связи с сервером. Отчёт не отправлен, попробуй позже.')
-    case 'rejected':
-      return t('Сервер не принял отчёт. Ничего не отправлено.')
-    default:
-      return t('Не удалось отправить отчёт.')
-  }
+/** Why a report could not be sent. */
+const REPORT_REFUSALS: Words = {
+  auth_required: () => t('Нужно войти в аккаунт Zelvora, чтобы отправить отчёт.'),
+  snapshot_not_found: () => t('Снимок недоступен: файл удалён или не читается. Ничего не отправлено.'),
+  snapshot_too_large: () => t('Скриншот больше 5 МБ — отправить нельзя.'),
+  network: () => t('Нет связи с сервером. Отчёт не отправлен, попробуй позже.'),
+  rejected: () => t('Сервер не принял отчёт. Ничего не отправлено.'),
 }
+
+const reportError = (code = '') => wordsOf(REPORT_REFUSALS, code) ?? t('Не удалось отправить отчёт.')
 
 /** Snapshots of LinkedIn forms on which a run failed, and the reports about them. */
 export function useFormSnapshots() {

@@ -11,6 +11,7 @@ import { useRunStore } from '@/stores/run'
 import { useLatest } from '@shared/composables/useLatest'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
+import { type Words, wordsOf } from '@shared/utils/wordsOf'
 import { groupByVacancy, isManual } from './screeningQuestions'
 import { type Reset, useAnswerEdits } from './useAnswerEdits'
 
@@ -18,17 +19,18 @@ const RELOAD_MS = 5000
 
 export type LinkedInAnswers = ReturnType<typeof useLinkedInAnswers>
 
-function saveError(error: unknown): string {
-  switch (error instanceof Error ? error.message : '') {
-    case 'answers_changed':
-    case 'owner_changed':
-      return t('Анкета изменилась. Обновите данные перед сохранением.')
-    case 'invalid_answer':
-      return t('Ответ не подходит к полю. Проверьте формат и допустимые значения.')
-    default:
-      return t('Не удалось сохранить ответ. Изменения остаются в форме.')
-  }
+const changed = () => t('Анкета изменилась. Обновите данные перед сохранением.')
+
+/** Why an answer could not be saved. */
+const SAVE_REFUSALS: Words = {
+  answers_changed: changed,
+  owner_changed: changed,
+  invalid_answer: () => t('Ответ не подходит к полю. Проверьте формат и допустимые значения.'),
 }
+
+const saveError = (error: unknown) =>
+  wordsOf(SAVE_REFUSALS, error instanceof Error ? error.message : '') ??
+  t('Не удалось сохранить ответ. Изменения остаются в форме.')
 
 /**
  * Answers to the questions of LinkedIn application forms. They are read again whenever a run may have changed them;

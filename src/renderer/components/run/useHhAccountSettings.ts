@@ -5,6 +5,7 @@ import { companyKey } from '@shared/components/filters/useCompanyBlacklist'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { oneLine } from '@shared/utils/oneLine'
+import { type Words, wordsOf } from '@shared/utils/wordsOf'
 import { useLetterDraft } from './useLetterDraft'
 
 const letterOf = (account: HhAccount): Letter<HhCoverLetterMode> => ({
@@ -167,13 +168,11 @@ export function useHhAccountSettings() {
   })
 }
 
-function blacklistFailure(code: string): string {
-  switch (code) {
-    case 'blacklist_too_many_companies':
-      return t('Можно исключить не больше 200 компаний.')
-    case 'blacklist_company_too_long':
-      return t('Название компании должно быть не длиннее 200 символов.')
-    default:
-      return t('Не удалось сохранить список исключённых компаний.')
-  }
+/** Why the list of excluded companies could not be saved. */
+const BLACKLIST_REFUSALS: Words = {
+  blacklist_too_many_companies: () => t('Можно исключить не больше 200 компаний.'),
+  blacklist_company_too_long: () => t('Название компании должно быть не длиннее 200 символов.'),
 }
+
+const blacklistFailure = (code: string) =>
+  wordsOf(BLACKLIST_REFUSALS, code) ?? t('Не удалось сохранить список исключённых компаний.')

@@ -3,6 +3,7 @@ import { type NetworkingParams, type SidecarClient, SidecarRequestError } from '
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { plainCopy } from '@shared/utils/plainCopy'
+import { wordsOf } from '@shared/utils/wordsOf'
 import { init } from './connection'
 import { markRunning, resetChannel, state, watchRunEnd } from './runChannel'
 import { claimStarting } from './startMark'
@@ -63,4 +64,4 @@ async function startLegacyNetworking(
 
 /** Shows the code itself when there is no message for it. A text with spaces stands for an answer without a code. */
 const refusalText = (code: string | undefined, otherwise: string) =>
-  code && !code.includes(' ') ? (RUN_START_ERROR_RU[code] ?? code) : otherwise
+  code && !code.includes(' ') ? (wordsOf(RUN_START_ERROR_RU, code) ?? code) : otherwise
