@@ -32,6 +32,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   createApi(() => 'Bearer token')
   answers = {
+    'GET /api/settings': { filters: {} },
     'GET /active': { ok: true, run: null },
     'POST ': { ok: true, run_id: 7, turn: question('Первый') },
   }
@@ -170,10 +171,33 @@ it('after the choice of the new resume, no page uses the old settings', async ()
   answers['GET /active'] = { ok: true, run: { id: 7, status: 'published' } }
   const { builder, sent } = open()
   await builder.restore()
-  answers['GET /api/settings'] = { filters: {} }
-  await settingsQuery.ensure()
   answers['POST /7/select-resume'] = { ok: true }
   expect(await builder.selectResume()).toBe(true)
   await settingsQuery.ensure()
-  expect(sent().filter((call) => call === 'GET /api/settings')).toHaveLength(2)
+  expect(sent().slice(-2)).toEqual(['POST /7/select-resume', 'GET /api/settings'])
+})
+
+it('publishes to an account that became active elsewhere only when its user insists', async () => {
+  const settingsOf = (id: number) => ({ filters: {}, hh_session_id: id })
+  answers['GET /active'] = { ok: true, run: { id: 7, status: 'drafted', draft } }
+  answers['GET /api/dashboard'] = { hh_session: { id: 2, email: 'two@example.com', is_valid: true } }
+  answers['GET /api/settings'] = settingsOf(1)
+  const { builder, sent } = open()
+  await settingsQuery.refresh()
+  await builder.restore()
+  answers['GET /api/settings'] = settingsOf(2)
+  await builder.publish()
+  expect(sent()).not.toContain('POST /7/publish')
+  expect(builder.error).toContain('two@example.com')
+  answers['POST /7/publish'] = { ok: true }
+  answers['GET /7'] = { ok: true, run: { id: 7, status: 'published' } }
+  await builder.publish()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(builder.phase).toBe('done')
+
+  // The resume is in the second account, so the first one can't apply with it.
+  answers['GET /api/settings'] = settingsOf(1)
+  expect(await builder.selectResume()).toBe(false)
+  expect(await builder.selectResume()).toBe(false)
+  expect(sent()).not.toContain('POST /7/select-resume')
 })

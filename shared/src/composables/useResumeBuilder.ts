@@ -10,6 +10,7 @@ import {
   type ResumeBuilderSuggestion,
 } from '@shared/api'
 import { draftErrorText, ERROR_RU } from '@shared/components/resumeBuilder/builderTexts'
+import { useTargetAccount } from '@shared/components/resumeBuilder/useTargetAccount'
 import { t } from '@shared/i18n'
 import { apiErrorCode } from '@shared/lib/apiErrors'
 import { failureText } from '@shared/lib/failureText'
@@ -55,6 +56,7 @@ export function useResumeBuilder() {
   const suggesting = ref<string | null>(null)
   const model = ref<string | null>(null)
   const publishStalled = ref(false)
+  const account = useTargetAccount()
 
   /** Answers for a run that the user has left are dropped. */
   const latest = useLatest(sessionEpoch)
@@ -250,6 +252,8 @@ export function useResumeBuilder() {
     const id = runId.value
     if (id === null) return
     await exclusively(async (isCurrent) => {
+      await account.confirm()
+      if (!isCurrent()) return false
       let answer: Envelope
       try {
         answer = await api.resumeBuilderPublish(id)
@@ -300,6 +304,13 @@ export function useResumeBuilder() {
     if (runId.value === null) return false
     const isCurrent = latest.capture()
     error.value = ''
+    try {
+      await account.requireOwner()
+    } catch (failure) {
+      if (isCurrent()) failFrom(failure)
+      return false
+    }
+    if (runId.value === null) return false
     try {
       const answer = await api.resumeBuilderSelectResume(runId.value)
       if (!answer.ok && isCurrent()) fail(answer.error)
@@ -355,6 +366,7 @@ export function useResumeBuilder() {
   function reset(): void {
     latest.cancel()
     poll.stop()
+    account.reset()
     leftRunId = runId.value
     phase.value = 'start'
     run.value = null
