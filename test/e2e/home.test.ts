@@ -60,9 +60,13 @@ it('the first minute: browser, boards, first run', async () => {
   await control('pace', { speed: 0 })
 
   await page.getByRole('link', { name: 'Запустить отклики' }).click()
-  await page.getByLabel('Поисковый запрос').fill('аналитик')
+  const query = page.getByLabel('Поисковый запрос')
+  await query.fill('аналитик')
+  const widthOf = async () => (await query.boundingBox())?.width
+  const width = await widthOf()
   await page.getByRole('button', { name: 'Запустить на hh.ru' }).click()
-  await says('1 выполняется · 0 ждут')
+  await page.getByRole('article', { name: 'аналитик' }).waitFor()
+  expect(await widthOf()).toBe(width)
 })
 
 it('a silent service takes away the numbers and nothing else', async () => {

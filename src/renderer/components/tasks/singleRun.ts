@@ -19,6 +19,10 @@ export const singleRun = computed<SidecarTask | null>(
   () => searchTask() ?? (store.legacyRunActive ? runTask() : null),
 )
 
+/** Returns whether vacancies have been found and wait for the user's choice. There is nothing to stop then. */
+export const awaitsChoice = ({ task_id: id, state }: SidecarTask) =>
+  id === SINGLE_RUN && state === 'needs_attention'
+
 /** All that the sidecar does. */
 export const allTasks = computed(() => (singleRun.value ? [singleRun.value, ...store.tasks] : store.tasks))
 

@@ -72,18 +72,18 @@ export function statsText(task: SidecarTask): string {
   if (isCheck(task)) {
     const counters = task.result ?? task.stats ?? {}
     return t('{p0} готово · {p1} нужны ответы · {p2} нужно резюме · {p3} {p4}', {
-      p0: count(counters.checked),
-      p1: count(counters.needs_input),
-      p2: count(counters.resume_needed),
+      p0: numberText(count(counters.checked)),
+      p1: numberText(count(counters.needs_input)),
+      p2: numberText(count(counters.resume_needed)),
       ...errorCount(counters),
     })
   }
   if (!task.stats) return ''
   const applied = count(task.stats.applied)
   return t('{p0} {p1} · {p2} пропущено · {p3} {p4}', {
-    p0: applied,
+    p0: numberText(applied),
     p1: pluralRu(applied, t('отклик'), t('отклика'), t('откликов')),
-    p2: count(task.stats.skipped),
+    p2: numberText(count(task.stats.skipped)),
     ...errorCount(task.stats),
   })
 }
@@ -109,7 +109,7 @@ function networkingStats({ result, stats }: SidecarTask): string {
   const followUps = count(counters.followups_sent)
   const checked = count(counters.dry_run)
   return [
-    found && t('{p0} найдено', { p0: found }),
+    found && t('{p0} найдено', { p0: numberText(found) }),
     invites && countText(invites, t('инвайт'), t('инвайта'), t('инвайтов')),
     followUps && `${numberText(followUps)} follow-up`,
     checked && `${numberText(checked)} dry-run`,
@@ -120,7 +120,7 @@ function networkingStats({ result, stats }: SidecarTask): string {
 
 function errorCount(counters: Counters) {
   const errors = count(counters.errors)
-  return { p3: errors, p4: pluralRu(errors, t('ошибка'), t('ошибки'), t('ошибок')) }
+  return { p3: numberText(errors), p4: pluralRu(errors, t('ошибка'), t('ошибки'), t('ошибок')) }
 }
 
 const count = (value: unknown) => (typeof value === 'number' ? value : 0)
