@@ -57,7 +57,11 @@ it.each<[(task: SidecarTask) => string, Partial<SidecarTask>, string]>([
     { payload: check, result: { checked: 2, needs_input: 1 }, stats: { checked: 9 } },
     '2 готово · 1 нужны ответы · 0 нужно резюме · 0 ошибок',
   ],
-  [statsText, { stats: { applied: 11, skipped: 12345, errors: 1 } }, '11 откликов · 12\u00a0345 пропущено · 1 ошибка'],
+  [
+    statsText,
+    { stats: { applied: 11, skipped: 12345, errors: 1 } },
+    '11 откликов · 12\u00a0345 пропущено · 1 ошибка',
+  ],
   [statsText, {}, ''],
   [
     statsText,
