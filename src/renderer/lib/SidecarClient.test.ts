@@ -101,7 +101,7 @@ it('passes over an unreadable event, and reports one that could not be handled',
   await vi.waitFor(() => expect(report()).toContain('the store’s fault'), 10_000)
 })
 
-it('gives up a call that is never answered, except for the health check', async () => {
+it('gives up a call that is never answered, except for the health check of a new connection', async () => {
   vi.useFakeTimers()
   respond.mockImplementation(
     (_url, init) =>
@@ -115,7 +115,7 @@ it('gives up a call that is never answered, except for the health check', async 
     .createTask({ kind: 'networking', platform: 'linkedin', params: {} as NetworkingParams })
     .catch(() => void ended('start'))
   client.applyLinkedInProfile({ confirmed: true }).catch(() => void ended('profile'))
-  client.health().catch(() => void ended('health'))
+  client.awaitHealth().catch(() => void ended('health'))
   await vi.advanceTimersByTimeAsync(14_999)
   expect(ended).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(100_000)

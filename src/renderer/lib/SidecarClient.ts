@@ -55,7 +55,12 @@ import type {
   WritingVersionPage,
 } from './sidecar/writingRecords'
 
-export { isTasksUnfinished, SidecarRequestError, type SidecarRequestInit } from './sidecar/SidecarTransport'
+export {
+  isSidecarHanging,
+  isTasksUnfinished,
+  SidecarRequestError,
+  type SidecarRequestInit,
+} from './sidecar/SidecarTransport'
 export type * from './sidecar/accountRecords'
 export type * from './sidecar/connectionRecords'
 export type * from './sidecar/linkedinRecords'
@@ -79,8 +84,12 @@ const STATUS_CHECK_TIMEOUT_MS = 600_000
 export class SidecarClient extends SidecarTransport {
   // The sidecar itself, and the service's sign-in token that it holds.
 
-  /** Has no time limit: the host restarts a sidecar that doesn't answer this. */
   health(): Promise<SidecarHealth> {
+    return this.get('/health')
+  }
+
+  /** For connecting. Has no time limit: the host restarts a sidecar that doesn't answer this. */
+  awaitHealth(): Promise<SidecarHealth> {
     return this.request('/health')
   }
 

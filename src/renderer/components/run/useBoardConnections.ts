@@ -1,6 +1,6 @@
 import { computed, reactive, watch } from 'vue'
 import { boardSignIn } from '@/lib/boardSignIn'
-import type { PlatformKey, SidecarClient } from '@/lib/SidecarClient'
+import { isSidecarHanging, type PlatformKey, type SidecarClient } from '@/lib/SidecarClient'
 import { useRunStore } from '@/stores/run'
 import { useLoad } from '@shared/composables/useLoad'
 import { useToast } from '@shared/composables/useToast'
@@ -16,7 +16,10 @@ export function useBoardConnections() {
     async () => {
       const client = await connect()
       // A sidecar that has just started may miss the first request.
-      return client.health().catch(() => client.health())
+      return client.health().catch((error: unknown) => {
+        if (isSidecarHanging(error)) throw error
+        return client.health()
+      })
     },
     () => t('Не удалось проверить подключения площадок.'),
   )

@@ -24,6 +24,10 @@ export function isTasksUnfinished(error: unknown): boolean {
   return error instanceof SidecarRequestError && error.status === 409 && error.message === 'tasks_unfinished'
 }
 
+/** True when a request has reached its time limit. The next one to the same sidecar would, too. */
+export const isSidecarHanging = (error: unknown) =>
+  error instanceof DOMException && error.name === 'AbortError'
+
 export interface SidecarRequestInit {
   method?: 'GET' | 'POST' | 'PUT' | 'DELETE'
   /** JSON text. */

@@ -121,7 +121,7 @@ async function getSidecarReady(isCurrent: () => boolean): Promise<SidecarClient>
 /** Throws when there is no answer. A refusal counts as one. */
 async function probe(client: SidecarClient): Promise<void> {
   try {
-    await client.health()
+    await client.awaitHealth()
   } catch (error) {
     if (!(error instanceof SidecarRequestError)) throw error
   }

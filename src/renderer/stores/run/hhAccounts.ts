@@ -1,7 +1,7 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { findActiveHhAccount, hhAccountLabel } from '@/lib/hhAccounts'
 import { carryOut } from '@/lib/sidecar/carryOut'
-import type { HhAccount, SidecarClient } from '@/lib/SidecarClient'
+import { type HhAccount, isSidecarHanging, type SidecarClient } from '@/lib/SidecarClient'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { sharedCall } from '@shared/lib/sharedCall'
@@ -35,10 +35,16 @@ const reading = sharedCall(async () => {
   for (;;) {
     const client = await init()
     const asked = revision
-    const answer = client && (await client.hhAccounts().catch(() => null))
+    let isHanging = false
+    const answer =
+      client &&
+      (await client.hhAccounts().catch((error: unknown) => {
+        isHanging = isSidecarHanging(error)
+        return null
+      }))
     if (!isSameUser()) return false
     // An answer from before a switch would undo it.
-    if (asked !== revision) continue
+    if (asked !== revision && !isHanging) continue
     failed.value = answer === null
     if (answer) list.value = answer
     return answer !== null

@@ -1,4 +1,5 @@
 import {
+  isSidecarHanging,
   type NewTask,
   type RawTask,
   type SidecarClient,
@@ -77,8 +78,7 @@ export async function createTask(
     answer = await client.createTask(task)
   } catch (error) {
     // A sidecar that hangs doesn't return its tasks either.
-    const isHanging = error instanceof DOMException && error.name === 'AbortError'
-    if (error instanceof SidecarRequestError || isHanging || !isSameUser()) throw error
+    if (error instanceof SidecarRequestError || isSidecarHanging(error) || !isSameUser()) throw error
     const added = (await refreshAfterLostAnswer()) && isSameUser() ? findAdded() : undefined
     if (added === undefined) throw error
     return { task_id: added }
