@@ -45,10 +45,15 @@ async function open(state: object, answers: Answers = {}) {
 }
 
 it.each([
-  ['nothing', NEW, ['', '', ''], 'Укажите URL API endpoint'],
-  ['no model', NEW, ['https://ai.dev', ' ', 'key'], 'Укажите ID модели'],
-  ['no key at first', NEW, ['https://ai.dev', 'big', '  '], 'Введите API-ключ для первого подключения'],
-  ['another address', SAVED, ['https://evil.dev', 'big', ''], 'Введите новый API-ключ при смене endpoint'],
+  ['nothing', NEW, ['', '', ''], [0, 'Укажите URL API endpoint']],
+  ['no model', NEW, ['https://ai.dev', ' ', 'key'], [1, 'Укажите ID модели']],
+  ['no key at first', NEW, ['https://ai.dev', 'big', '  '], [2, 'Введите API-ключ для первого подключения']],
+  [
+    'another address',
+    SAVED,
+    ['https://evil.dev', 'big', ''],
+    [2, 'Введите новый API-ключ при смене endpoint'],
+  ],
   ['another model', SAVED, [' https://ai.dev/v1 ', 'small', ''], { model: 'small' }],
   ['a new key', SAVED, ['https://new.dev', 'big', ' key '], { endpoint: 'https://new.dev', api_key: 'key' }],
 ])(
@@ -57,8 +62,12 @@ it.each([
     const { section, fill, press, changes } = await open(state, { POST: { ok: true } })
     await fill(...texts)
     await press('Проверить подключение')
-    if (typeof outcome === 'string') {
-      expect([section.get('[role=alert]').text(), changes()]).toEqual([outcome, []])
+    if (Array.isArray(outcome)) {
+      const [field, problem] = outcome
+      expect([section.get('[role=alert]').text(), changes()]).toEqual([problem, []])
+      expect(section.findAll('input').findIndex(({ element }) => element === document.activeElement)).toBe(
+        field,
+      )
     } else {
       const { endpoint, model, scope } = SAVED
       expect(changes()).toEqual([['POST', { endpoint, model, scope, ...outcome }]])
@@ -94,6 +103,21 @@ it('a deletion whose answer was lost is no failure', async () => {
   await press('Удалить')
   expect(section.find('[role=alert]').exists()).toBe(false)
   expect(section.get('[role=status]').text()).toBe('Подключение удалено')
+})
+
+it.each([
+  ['the first connection', NEW, SAVED, 'Подключение сохранено'],
+  ['a new key', SAVED, { ...SAVED, key_hint: '…77' }, 'Подключение сохранено'],
+  ['a key that did not arrive', SAVED, SAVED, ''],
+])('reads whether a save whose answer was lost has arrived: %s', async (_name, before, after, success) => {
+  const state: object = { ...before }
+  const { section, fill, press } = await open(state, { PUT: json({}, 504) })
+  Object.assign(state, after)
+  await fill(SAVED.endpoint, SAVED.model, 'key')
+  if (before === NEW) await press('Весь AI')
+  await press('Сохранить')
+  expect(section.get('.success').text()).toBe(success)
+  expect(section.find('.error').exists()).toBe(!success)
 })
 
 it('asks before a connection that is not saved is lost with the page', async () => {

@@ -41,6 +41,19 @@ it('each answer counts by itself', async () => {
   ])
 })
 
+it('sign-ins whose links could not be read don’t count as not linked', async () => {
+  const identity = open()
+  answers['GET /api/auth/linked-providers'] = () => ({ ok: false })
+  await identity.load()
+  expect([identity.providersError, identity.enabledProviders]).toEqual([
+    'Не удалось загрузить способы входа.',
+    [],
+  ])
+  answers['GET /api/auth/linked-providers'] = () => ({ linked: [{ provider: 'vk' }] })
+  await identity.reloadProviders()
+  expect([identity.providersError, identity.isProviderLinked('vk')]).toEqual(['', true])
+})
+
 it.each([
   [{ linked: 'yandex' }, 'Яндекс привязан', undefined, true],
   [{ linked: 'yandex', error: 'access_denied' }, 'Яндекс привязан', undefined, true],

@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
 import type { LocationQuery } from 'vue-router'
-import { type AccountIdentity, api, type LinkedProvider, type SignInProvider } from '@shared/api'
+import { type AccountIdentity, api } from '@shared/api'
 import { useReconnect } from '@shared/composables/useReconnect'
 import { t } from '@shared/i18n'
 import { refreshApplyStatusNow } from '@shared/lib/applyStatusStore'
@@ -9,6 +9,7 @@ import { isAnswerLost } from '@shared/lib/isAnswerLost'
 import { resetServerQueries } from '@shared/lib/serverQuery'
 import { openExternalUrl } from '@shared/utils/externalLinks'
 import { useLatest } from './useLatest'
+import { useLoad } from './useLoad'
 import { rememberTelegram } from './useTelegramLinkSuggestion'
 
 /** A function, so that the text follows the interface language. */
@@ -36,39 +37,34 @@ interface Options {
   onOwnerChanged?: () => Promise<unknown>
 }
 
+async function readProviders() {
+  const [{ providers }, { linked }] = await Promise.all([api.authProviders(), api.linkedProviders()])
+  return { offered: providers ?? [], linked: new Set(linked?.map(({ provider }) => provider)) }
+}
+
 /** The signed-in user, and the sign-in providers and Telegram account that are linked. */
 export function useAccountIdentity({ onOwnerChanged }: Options = {}) {
   const account = shallowRef<AccountIdentity | null>(null)
   const identityKnown = ref(false)
   const identityLoading = ref(false)
-  const linkedProviders = shallowRef<readonly LinkedProvider[]>([])
-  const availableProviders = shallowRef<readonly SignInProvider[]>([])
-  const enabledProviders = computed(() => availableProviders.value.filter(({ enabled }) => enabled))
+  const providers = useLoad(readProviders, (failure) =>
+    failureText(failure, t('Не удалось загрузить способы входа.')),
+  )
+  const enabledProviders = computed(() => providers.data?.offered.filter(({ enabled }) => enabled) ?? [])
   const error = shallowRef<Message | null>(null)
   const latestLoad = useLatest()
   const latestLink = useLatest()
 
   /** Doesn't clear an earlier error: call `closeProblem` before a retry. */
   async function load(): Promise<void> {
-    const isCurrent = latestLoad.begin()
-    /** Passes each answer on by itself, or null if the request failed. */
-    const read = <T>(answer: Promise<T>, take: (value: T | null) => void) =>
-      answer
-        .catch(() => null)
-        .then((value) => {
-          if (isCurrent()) take(value)
-        })
-    identityLoading.value = true
-    await Promise.all([
-      read(api.authMe(), takeIdentity),
-      read(api.linkedProviders(), takeLinked),
-      read(api.authProviders(), (answer) => {
-        if (answer) availableProviders.value = answer.providers ?? []
-      }),
-    ])
+    await Promise.all([loadIdentity(), providers.refresh({ tellFailure: true })])
   }
 
-  function takeIdentity(me: AccountIdentity | null): void {
+  async function loadIdentity(): Promise<void> {
+    const isCurrent = latestLoad.begin()
+    identityLoading.value = true
+    const me = await api.authMe().catch(() => null)
+    if (!isCurrent()) return
     identityLoading.value = false
     identityKnown.value = me !== null
     if (me) account.value = me
@@ -78,12 +74,8 @@ export function useAccountIdentity({ onOwnerChanged }: Options = {}) {
   useReconnect(() => {
     if (identityKnown.value || !error.value) return
     error.value = null
-    void load()
+    void loadIdentity()
   })
-
-  function takeLinked(answer: { linked?: LinkedProvider[] } | null): void {
-    if (answer) linkedProviders.value = answer.linked ?? []
-  }
 
   // ── Sign-in providers ──
 
@@ -94,15 +86,15 @@ export function useAccountIdentity({ onOwnerChanged }: Options = {}) {
   let openedProvider = ''
   let browserStart: ReturnType<typeof setTimeout> | undefined
 
-  const isProviderLinked = (id: string) => linkedProviders.value.some(({ provider }) => provider === id)
+  const isProviderLinked = (id: string) => providers.data?.linked.has(id) === true
 
   function providerName(id: string): string {
-    const offered = availableProviders.value.find((provider) => provider.id === id)?.name
+    const offered = providers.data?.offered.find((provider) => provider.id === id)?.name
     return offered ? t(offered) : (KNOWN_PROVIDER_NAMES.get(id)?.() ?? id)
   }
 
   const isProviderKnown = (id: string) =>
-    KNOWN_PROVIDER_NAMES.has(id) || availableProviders.value.some((provider) => provider.id === id)
+    KNOWN_PROVIDER_NAMES.has(id) || providers.data?.offered.some((provider) => provider.id === id)
 
   function tellLinked(id: string): void {
     linkSuccess.value = () => t('{p0} привязан', { p0: providerName(id) })
@@ -205,7 +197,7 @@ export function useAccountIdentity({ onOwnerChanged }: Options = {}) {
   async function changeOwner(): Promise<void> {
     resetServerQueries()
     await onOwnerChanged?.()
-    takeLinked(await api.linkedProviders().catch(() => null))
+    await providers.refresh({ tellFailure: true })
   }
 
   function closeProblem(): void {
@@ -220,6 +212,9 @@ export function useAccountIdentity({ onOwnerChanged }: Options = {}) {
     identityKnown,
     identityLoading,
     enabledProviders,
+    /** Why it isn't known which sign-ins there are, and which of them are linked. */
+    providersError: computed(() => providers.error),
+    reloadProviders: () => providers.refresh({ tellFailure: true }),
     load,
     /** The latest error, until the user closes it. */
     problem: computed(() => linkError.value ?? error.value),

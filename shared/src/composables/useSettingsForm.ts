@@ -71,6 +71,8 @@ export function useSettingsForm({
   )
   const saving = ref(false)
   const error = ref('')
+  /** The error is that there is no letter. */
+  const letterRefused = ref(false)
   const switched = ref(false)
   const saved = useFlash(SAVED_MS)
   const saveShake = useFlash(SHAKE_MS)
@@ -78,10 +80,22 @@ export function useSettingsForm({
 
   const tracker = useDirtyTracker(payload)
   const { dirty } = tracker
+  /**
+   * Whether leaving would lose something. Whoever has chosen a letter of their own without writing it loses nothing: it
+   * can't be saved like this.
+   */
+  const losable = computed(() => {
+    const saved = tracker.saved()
+    const now = payload()
+    if (!dirty.value || !now?.letterMissing || !saved) return dirty.value
+    const { use_cover_letter, fixed_cover_letter } = saved.fields
+    const others = { ...now.fields, use_cover_letter, fixed_cover_letter }
+    return serializeSettings([others, now.notif]) !== serializeSettings([saved.fields, saved.notif])
+  })
   const { resolveLeave } = useUnsavedWork({
     // A chosen resume is one of that HH account.
     name: () => `settings:${fields.join()}:${ownAccount() ?? ''}`,
-    dirty,
+    dirty: losable,
     saving,
     prompt: leavePrompt,
     ready: () => settings.value !== null && !stored.loading,
@@ -100,7 +114,7 @@ export function useSettingsForm({
   watch(
     () => serializeSettings(payload()),
     () => {
-      if (!saving.value) error.value = ''
+      if (!saving.value) clearError()
     },
     { flush: 'sync' },
   )
@@ -205,10 +219,13 @@ export function useSettingsForm({
     if (saving.value) return formSave
     if (!settings.value || !dirty.value) return
     const problem = letterProblem(settings.value)
-    if (problem) return refuse(problem)
+    if (problem) {
+      letterRefused.value = true
+      return refuse(problem)
+    }
     saving.value = true
     saved.stop()
-    error.value = ''
+    clearError()
     switched.value = false
     formSave = saveForm()
     await formSave
@@ -287,6 +304,11 @@ export function useSettingsForm({
     }),
   )
 
+  function clearError(): void {
+    error.value = ''
+    letterRefused.value = false
+  }
+
   function refuse(text: string): void {
     error.value = text
     saveShake.start()
@@ -308,6 +330,8 @@ export function useSettingsForm({
     loading: computed(() => stored.loading),
     loadError: computed(() => stored.error),
     error,
+    /** The part of `error` that belongs at the field for the user's own letter. */
+    letterError: computed(() => (letterRefused.value ? error.value : '')),
     /** Says that another HH account has become active, until the next save. */
     accountNote: computed(() => (switched.value ? switchedText() : '')),
     saving: readonly(saving),

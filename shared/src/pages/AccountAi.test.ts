@@ -34,6 +34,7 @@ async function openPage(settings: Partial<UserSettings>) {
   const find = (name: string) => page.findAll('button').findLast((button) => button.text() === name)
   return {
     page,
+    router,
     find,
     async press(...names: string[]) {
       for (const name of names) {
@@ -67,7 +68,10 @@ it.each([
 ])('saves the choice of letters: %s', async (_name, stored, choices, body) => {
   const { press, page } = await openPage(stored)
   await press(...choices, 'Сохранить')
-  if (!body) expect(page.get('[role=alert]').text()).toContain('Введи текст сопроводительного письма')
+  if (!body) {
+    expect(page.get('[role=alert]').text()).toContain('Введи текст сопроводительного письма')
+    expect(document.activeElement).toBe(page.get('textarea').element)
+  }
   expect(sent('/settings')).toEqual(
     body
       ? {
@@ -96,6 +100,18 @@ it('an own letter outlives an expired session', async () => {
   const { press } = await openPage(AI)
   await press('Сохранить')
   expect(sent('/settings')).toMatchObject(OWN)
+})
+
+it('asks before a choice is lost, but not about a letter that was never written', async () => {
+  const { press, page, router } = await openPage(AI)
+  await press('Своё')
+  await router.push('/replies')
+  expect(router.currentRoute.value.path).toBe('/replies')
+  await press('2')
+  void router.push('/account/ai')
+  await flushPromises()
+  expect(document.querySelector('[role=alertdialog]')).not.toBeNull()
+  page.unmount()
 })
 
 it('the refusal of an empty letter is gone once there is one', async () => {

@@ -126,6 +126,17 @@ it.each([
   },
 )
 
+it.each([
+  ['none is connected', null, 'Сначала подключи свой аккаунт'],
+  ['its sign-in has expired', 7, 'Вход на hh.ru истёк'],
+])('says why no HH account can be used: %s', async (_name, account, reason) => {
+  status = { ...STATUS, has_session: false }
+  special['GET /settings'] = () => ({ filters: {}, hh_session_id: account })
+  const { page } = await openPage()
+  expect(page.get('.notice').text()).toContain(reason)
+  expect(page.get('.notice a').attributes('href')).toBe('/hh-accounts')
+})
+
 it('does not flip the switch again while its state is unknown', async () => {
   const page = await openPage()
   special = { 'PUT /resume-boost': LOST, 'GET /resume-boost': LOST }

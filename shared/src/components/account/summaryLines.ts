@@ -1,5 +1,6 @@
 import type { BoostSummary, LettersSummary } from '@shared/composables/useAccountSummary'
 import { t } from '@shared/i18n'
+import { activeHhAccount } from '@shared/lib/activeHhAccount'
 import { countText } from '@shared/utils/countText'
 import { pluralRu } from '@shared/utils/pluralRu'
 
@@ -22,7 +23,7 @@ export function lettersLine({ coverMode, aiFilter }: LettersSummary): string {
 }
 
 export function boostLine({ enabled, hasSession, scheduled }: BoostSummary): string {
-  if (!hasSession) return t('Нужен аккаунт HH')
+  if (!hasSession) return activeHhAccount.value ? t('Нужен вход в HH') : t('Нужен аккаунт HH')
   if (!enabled) return t('Автоподъём выключен')
   return scheduled ? t('Автоподъём по часам') : t('Автоподъём каждые 4 ч')
 }

@@ -14,6 +14,7 @@ import { modelsQuery } from '@shared/lib/serverQueries'
 import { sessionEpoch } from '@shared/lib/serverStateBus'
 
 type Operation = 'test' | 'save' | 'delete'
+type TextField = 'endpoint' | 'model' | 'apiKey'
 
 const NOT_CONNECTED: UserLLMProviderState = { configured: false }
 
@@ -37,6 +38,8 @@ export function useOwnProvider() {
   const fields = reactive(fieldsOf(NOT_CONNECTED))
   const operation = ref<Operation | null>(null)
   const error = ref('')
+  /** The field that the error is about, if it is about one. */
+  const errorField = ref<TextField>()
   const success = ref('')
 
   const stored = useLoad(
@@ -68,6 +71,7 @@ export function useOwnProvider() {
 
   function clearFeedback(): void {
     error.value = ''
+    errorField.value = undefined
     success.value = ''
   }
 
@@ -76,17 +80,20 @@ export function useOwnProvider() {
     const endpoint = fields.endpoint.trim()
     const model = fields.model.trim()
     const key = fields.apiKey.trim()
-    error.value = missing(endpoint, model, key)
-    return error.value ? null : { endpoint, model, scope: fields.scope, ...(key && { api_key: key }) }
+    if (!endpoint) return refuse('endpoint', t('Укажите URL API endpoint'))
+    if (!model) return refuse('model', t('Укажите ID модели'))
+    if (!key && !stored.data?.configured)
+      return refuse('apiKey', t('Введите API-ключ для первого подключения'))
+    // The stored key must not go to another address.
+    if (!key && endpoint !== stored.data?.endpoint?.trim())
+      return refuse('apiKey', t('Введите новый API-ключ при смене endpoint'))
+    return { endpoint, model, scope: fields.scope, ...(key && { api_key: key }) }
   }
 
-  function missing(endpoint: string, model: string, key: string): string {
-    if (!endpoint) return t('Укажите URL API endpoint')
-    if (!model) return t('Укажите ID модели')
-    if (key) return ''
-    if (!stored.data?.configured) return t('Введите API-ключ для первого подключения')
-    // The stored key must not go to another address.
-    return endpoint === stored.data.endpoint?.trim() ? '' : t('Введите новый API-ключ при смене endpoint')
+  function refuse(field: TextField, text: string): null {
+    error.value = text
+    errorField.value = field
+    return null
   }
 
   /** Runs one operation at a time. `work` returns the text for its success. */
@@ -118,9 +125,17 @@ export function useOwnProvider() {
     const data = payload()
     if (!data) return
     await run('save', t('Не удалось сохранить подключение'), async () => {
-      await change(api.updateUserLLMProviderSettings(data), ({ endpoint, model, scope }) => {
-        // Whether a new key has arrived can't be seen.
-        return !data.api_key && endpoint === data.endpoint && model === data.model && scope === data.scope
+      const before = stored.data
+      await change(api.updateUserLLMProviderSettings(data), ({ configured, key_hint: keyHint, ...now }) => {
+        // The key itself never comes back. A first one has arrived if there is a connection at all.
+        const hasKey = !data.api_key || !before?.configured || keyHint !== before.key_hint
+        return (
+          configured &&
+          hasKey &&
+          now.endpoint === data.endpoint &&
+          now.model === data.model &&
+          now.scope === data.scope
+        )
       })
       return t('Подключение сохранено')
     })
@@ -177,6 +192,7 @@ export function useOwnProvider() {
     loadError: computed(() => stored.error),
     operation: readonly(operation),
     error: readonly(error),
+    errorField: readonly(errorField),
     success: readonly(success),
     clearFeedback,
     load,
