@@ -2,6 +2,8 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import type { ApplicationRecord } from '@shared/api'
+import { settingsQuery } from '@shared/lib/serverQueries'
+import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { fakeService, HUNG, json, type RecordedCall } from '../../../test/ui/fakeService'
 import Applications from './Applications.vue'
 
@@ -19,6 +21,7 @@ const records = (from: number, count: number) =>
 type Answer = (call: RecordedCall) => Response | object | Promise<Response | object>
 /** Answers by path, without the query. */
 let answers: Record<string, Answer>
+let activeAccount: number
 
 /** Everything is near the window. */
 class AllNear implements Pick<IntersectionObserver, 'observe' | 'unobserve'> {
@@ -31,7 +34,12 @@ class AllNear implements Pick<IntersectionObserver, 'observe' | 'unobserve'> {
 
 beforeEach(() => {
   vi.stubGlobal('IntersectionObserver', AllNear)
-  answers = { '/applications': () => ({ items: records(100, 50) }) }
+  notifyServerStateEvent('session-reset')
+  activeAccount = 3
+  answers = {
+    '/applications': () => ({ items: records(100, 50) }),
+    '/settings': () => ({ filters: {}, hh_session_id: activeAccount }),
+  }
 })
 
 async function openPage(address = '/applications') {
@@ -192,6 +200,37 @@ it.each([
   await press('Повторить ошибки')
   expect(page.text()).toContain(text)
   expect(page.text().includes('Повторить ошибки')).toBe(!text.startsWith('Повтор'))
+})
+
+it.each(['Загрузить ещё', 'Повторить ошибки'])(
+  '“%s” does nothing for an account that has become active elsewhere, but shows its history',
+  async (button) => {
+    answers['/applications'] = ({ path }) => ({
+      items: records(activeAccount * 1000 + 500 - Number(/offset=(\d+)/.exec(path)?.[1]), 50),
+    })
+    let retries = 0
+    answers['/applications/retry-errors'] = () => ({ ok: true, count: ++retries })
+    await settingsQuery.refresh()
+    const { page, press, settled } = await openPage('/applications?status=error')
+    expect(page.text()).toContain('Вакансия 3500')
+    activeAccount = 4
+    await press(button)
+    await settled()
+    expect(page.text()).toContain('Вакансия 4500')
+    expect(page.text()).not.toMatch(/Вакансия 3\d{3}/)
+    expect(page.text().includes('Аккаунт HH сменился')).toBe(button === 'Повторить ошибки')
+    expect(retries).toBe(0)
+  },
+)
+
+it('repeats no errors while the account can’t be read, even if another run is going', async () => {
+  answers['/settings'] = () => json({}, 500)
+  answers['/apply/status'] = () => ({ state: 'running' })
+  const { page, press, settled } = await openPage('/applications?status=error')
+  await press('Повторить ошибки')
+  await settled()
+  expect(page.text()).toContain('Ошибка сервера')
+  expect(page.text()).not.toContain('Запуск принят')
 })
 
 it('finds out whether a retry has started when its answer is lost', async () => {

@@ -4,6 +4,8 @@ import { createMemoryHistory, createRouter } from 'vue-router'
 import type { CrmContact, FunnelCard, FunnelOutcome, FunnelSnapshot } from '@shared/api'
 import { STAGES } from '@shared/components/funnel/funnelStages'
 import { useToastState } from '@shared/composables/useToast'
+import { settingsQuery } from '@shared/lib/serverQueries'
+import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { dismissToasts } from '../../../test/ui/dismissToasts'
 import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
 import FunnelPage from './FunnelPage.vue'
@@ -233,6 +235,48 @@ it('saves a note once for each text, and no reload brings an older one back', as
   next.unmount()
   await flushPromises()
   expect(contacts[0]?.note).toBe('перед уходом')
+})
+
+it('an open list goes on with the account that has become active elsewhere', async () => {
+  let account = 3
+  special = ({ path }) => {
+    const { searchParams } = new URL(path, 'http://x')
+    if (path === '/api/settings') return json({ filters: {}, hh_session_id: account })
+    if (path === '/api/funnel') return json({ ...snapshot(), context: { session_id: account } })
+    return path.includes('/stage') && searchParams.get('session_id') !== String(account)
+      ? json({ detail: 'Аккаунт сменился.' }, 409)
+      : undefined
+  }
+  await settingsQuery.refresh()
+  const { press } = await openPage()
+  account = 4
+  held = held.slice(0, 20)
+  await press('Отправлено: 60, открыть полный список')
+  await vi.waitFor(() => expect(document.body.textContent).toContain('Всего в срезе: 20'))
+  expect(document.body.textContent).not.toContain('Аккаунт сменился.')
+})
+
+it('an expired session keeps a note and the answers of an interview preparation', async () => {
+  held = [{ ...held[0]!, outcome: 'interview' }]
+  const questions = [{ category: 'technical', question: 'Почему вы?' }]
+  special = ({ path, method }) => {
+    if (path === '/api/interview/prep') return json({ ok: true, questions })
+    return method === 'PATCH' ? json({}, 401) : undefined
+  }
+  const { page, press, calls } = await openPage()
+  await page.get('input[placeholder="Заметка…"]').setValue('перезвонить')
+  await press('Подготовиться к собеседованию')
+  const answerField = () => document.querySelector<HTMLTextAreaElement>('textarea')!
+  answerField().value = 'Потому что'
+  answerField().dispatchEvent(new Event('input'))
+  notifyServerStateEvent('session-reset')
+  page.unmount()
+  await flushPromises()
+  expect([toasts(), calls.filter(({ method }) => method === 'PATCH')]).toEqual([[], []])
+
+  const next = await openPage()
+  expect(next.page.get<HTMLInputElement>('input[placeholder="Заметка…"]').element.value).toBe('перезвонить')
+  expect(answerField().value).toBe('Потому что')
 })
 
 it('refuses what is no month, or is yet to come, and asks for the whole month when its list opens', async () => {

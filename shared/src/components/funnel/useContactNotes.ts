@@ -7,8 +7,8 @@ import { sessionEpoch } from '@shared/lib/serverStateBus'
 import { warnBeforeUnload } from '@shared/lib/unloadWarning'
 
 /**
- * What is typed and not yet saved, by the contact's id. A note that could not be saved is still there when its user
- * comes back to the page.
+ * What is typed and not yet saved, by the contact's id. A note that could not be saved, for example because the session
+ * had expired, is still there when its user comes back to the page.
  */
 const drafts = reactive(new Map<number, string>())
 const saving = new Set<number>()
@@ -49,13 +49,15 @@ export function useContactNotes(
         if (drafts.get(id) === note) drafts.delete(id)
       }
     } catch {
-      toast.error(t('Не удалось сохранить заметку.'))
+      if (session === sessionEpoch.value) toast.error(t('Не удалось сохранить заметку.'))
     }
     saving.delete(id)
     if (saveAgain.delete(id) && isSaved) await saveNote({ id })
   }
+  const opened = sessionEpoch.value
   // Leaving by the keyboard takes the focus from no field.
   onBeforeUnmount(() => {
+    if (opened !== sessionEpoch.value) return
     for (const id of drafts.keys()) void saveNote({ id })
   })
 

@@ -15,6 +15,7 @@ import type { PlatformKey } from '@shared/constants/platforms'
 import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
 import { isAnswerLost } from '@shared/lib/isAnswerLost'
+import { lookForHhSwitch } from '@shared/lib/requireHhAccount'
 import { formatMonthLabelLong } from '@shared/utils/formatMonthLabel'
 import { countFunnel, monthOf, monthsOf, periodRange } from './countFunnel'
 import { FIRST_MONTH, MONTH_RE, type Period, PERIOD_FILTERS, stageLabel } from './funnelStages'
@@ -51,6 +52,17 @@ function changedSince(before: FunnelSnapshot | null, { cards }: FunnelSnapshot):
   return new Set(changed.map(({ id }) => id))
 }
 
+/** Whether a card has moved. The server sends only some cards of a long stage, and this one may be among the others. */
+function holdsCard(
+  { cards, stages }: FunnelSnapshot,
+  id: number,
+  stage: FunnelStage,
+  before: FunnelStage,
+): boolean {
+  const isIn = (other: FunnelStage) => cards[other]?.some((card) => card.id === id) ?? false
+  return isIn(stage) || (!isIn(before) && (cards[stage]?.length ?? 0) < (stages[stage] ?? 0))
+}
+
 /** The funnel page's state. All of its parts get it as `funnel`. */
 export function useFunnel() {
   const toast = useToast()
@@ -63,6 +75,8 @@ export function useFunnel() {
     onAnswer(snapshot) {
       loadedAt.value = Date.now()
       changedIds.value = changedSince(loaded.data, snapshot)
+      // Another HH account has become active: the open list goes on with its applications.
+      if (!loaded.data && openList.value) openList.value = listOf(openList.value.stage, snapshot)
     },
   })
   const reloads = useLatest()
@@ -70,6 +84,8 @@ export function useFunnel() {
   /** Loads in the background. Returns false only after a failure, not when a newer reload takes over. */
   async function reload(): Promise<boolean> {
     const isNewest = reloads.begin()
+    // The numbers may be those of another account from now on.
+    void lookForHhSwitch()
     return (await loaded.refresh()) || !isNewest()
   }
   onMounted(loaded.load)
@@ -97,16 +113,16 @@ export function useFunnel() {
   }
 
   const openList = ref<OpenStage | null>(null)
-  function openStage(stage: FunnelStage): void {
+  function listOf(stage: FunnelStage, snapshot: FunnelSnapshot | null): OpenStage {
     const { since, until } = periodRange(period.value, loadedAt.value)
-    openList.value = {
+    return {
       stage,
       label: stageLabel(stage),
       scope: month.value
         ? formatMonthLabelLong(month.value)
         : (PERIOD_FILTERS.find(({ value }) => value === period.value)?.label ?? ''),
       filters: {
-        ...loaded.data?.context,
+        ...snapshot?.context,
         ...(platform.value !== 'all' && { platform: platform.value }),
         ...(since && { applied_since: since.toISOString() }),
         ...(until && { applied_until: until.toISOString() }),
@@ -131,7 +147,7 @@ export function useFunnel() {
     } catch (failure) {
       // The server may have moved the card although its answer was lost. Also whoever has left the page wants to know.
       const held = isAnswerLost(failure) ? await readFunnel().catch(() => null) : null
-      isShown = held !== null && !held.cards[from ?? 'sent']?.some(({ id }) => id === card.id)
+      isShown = held !== null && holdsCard(held, card.id, outcome ?? 'sent', from ?? 'sent')
       if (isShown) void reload()
       else toast.error(t('Не удалось перенести карточку.'))
     }
@@ -173,7 +189,7 @@ export function useFunnel() {
     count,
 
     openList,
-    openStage,
+    openStage: (stage: FunnelStage) => (openList.value = listOf(stage, loaded.data)),
     movingId,
     arrivedId,
     changedIds,

@@ -1,6 +1,7 @@
-import { computed, nextTick, onMounted, reactive, ref, shallowRef } from 'vue'
+import { computed, nextTick, onMounted, reactive, ref, shallowRef, watch } from 'vue'
 import {
   api,
+  ApiError,
   type FunnelCard,
   type FunnelOutcome,
   type FunnelStage,
@@ -11,19 +12,31 @@ import { usePagedList } from '@shared/composables/usePagedList'
 import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
 import { isAnswerLost } from '@shared/lib/isAnswerLost'
+import { lookForHhSwitch } from '@shared/lib/requireHhAccount'
 
 const PAGE = 50
 
-/** All applications of a stage, page by page. `changed` is called when one has left it, even after the list has closed. */
-export function useStageList(stage: FunnelStage, filters: QueryFilters, changed: () => void) {
+/**
+ * All applications of a stage, page by page; with new filters it loads anew. `changed` is called when one has left the
+ * stage, even after the list has closed.
+ */
+export function useStageList(stage: FunnelStage, filters: () => QueryFilters, changed: () => void) {
   /** `scope` is an earlier answer: all pages have to cover the same account and time. */
-  const read = (offset: number, limit: number, scope: QueryFilters | null) =>
-    api.getFunnelStage(stage, { ...filters, ...scope, offset, limit })
+  async function read(offset: number, limit: number, scope: QueryFilters | null): Promise<FunnelStagePage> {
+    try {
+      return await api.getFunnelStage(stage, { ...filters(), ...scope, offset, limit })
+    } catch (failure) {
+      // Most likely another HH account has become active. Then the funnel loads anew, and passes other filters.
+      if (failure instanceof ApiError && failure.status === 409) await lookForHhSwitch()
+      throw failure
+    }
+  }
   const list = usePagedList<FunnelStagePage>(
     (offset, shown) => read(offset, PAGE, scopeOf(shown)),
     (failure) => failureText(failure, t('Не удалось загрузить список')),
   )
   onMounted(list.load)
+  watch(filters, list.load, { flush: 'sync' })
 
   const movingId = ref<number | null>(null)
   const failed = shallowRef<{ card: FunnelCard; target: FunnelOutcome | null; reason: unknown } | null>(null)

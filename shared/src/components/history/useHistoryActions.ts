@@ -5,6 +5,7 @@ import { apiErrorCode } from '@shared/lib/apiErrors'
 import { isRunGoing, recordApplyQueued, refreshApplyStatusNow } from '@shared/lib/applyStatusStore'
 import { failureText } from '@shared/lib/failureText'
 import { isAnswerLost } from '@shared/lib/isAnswerLost'
+import { requireHhAccount } from '@shared/lib/requireHhAccount'
 import { pluralVacancies } from '@shared/utils/pluralVacancies'
 
 /** A new run for the failed applications, and the download of the whole history. */
@@ -21,7 +22,15 @@ export function useHistoryActions() {
     retried.value = null
     error.value = ''
     try {
-      const answer = await api.retryErrors()
+      await requireHhAccount()
+      const answer = await api.retryErrors().catch(async (failure) => {
+        if (isAnswerLost(failure) && (await isRunGoing())) return null
+        throw failure
+      })
+      if (!answer) {
+        retried.value = 'unknown'
+        return
+      }
       if (answer.ok) {
         retried.value = answer.count ?? 0
         recordApplyQueued()
@@ -33,8 +42,7 @@ export function useHistoryActions() {
       error.value =
         code === 'no_errors' ? t('Нет ошибок для повтора') : t(answer.message || answer.error || 'Ошибка')
     } catch (failure) {
-      if (isAnswerLost(failure) && (await isRunGoing())) retried.value = 'unknown'
-      else error.value = failureText(failure, t('Ошибка повтора'))
+      error.value = failureText(failure, t('Ошибка повтора'))
     } finally {
       retrying.value = false
     }

@@ -11,6 +11,7 @@ import {
   manualActionEventMetadata,
   manualActionReminderKey,
 } from '@shared/lib/manualApplicationAction'
+import { requireHhAccount } from '@shared/lib/requireHhAccount'
 import { waitAtMost } from '@shared/utils/waitAtMost'
 import { MANUAL_PENDING_LIMIT, openManualSteps } from './openManualSteps'
 import type { HistoryFilters } from './useHistoryFilters'
@@ -51,6 +52,8 @@ export function useHistoryList(filters: HistoryFilters) {
       // The new address starts a load of its own, which takes the place of this one.
       if (slice.period && !slice.as_of && applied) await filters.pinSlice(applied)
     }
+    // The answer may be another account's. If so, the whole list loads anew.
+    if (offset > 0 && slice.session_id === undefined) await requireHhAccount()
     return itemsOf(answer)
   }
 

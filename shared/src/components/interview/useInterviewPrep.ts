@@ -4,6 +4,7 @@ import { useLatest } from '@shared/composables/useLatest'
 import { t } from '@shared/i18n'
 import { apiErrorCode } from '@shared/lib/apiErrors'
 import { failureText } from '@shared/lib/failureText'
+import { keptDrafts } from '@shared/lib/keptDrafts'
 import { feedbackErrorText, PREP_FINAL, prepErrorText } from './interviewErrors'
 import { useStaleOperations } from './useStaleOperations'
 
@@ -15,6 +16,19 @@ interface Exercise extends InterviewQuestion {
   feedback: InterviewFeedback | null
   /** The code of a failed analysis. */
   failure: { code: string | undefined } | null
+}
+
+const FORM = 'interview:'
+/** What is kept when the session expires during a preparation. */
+interface Interrupted {
+  card: FunnelCard
+  exercises: Exercise[]
+}
+
+/** Returns the application whose preparation an expired session has interrupted: opened again, it has its answers. */
+export function interruptedPreparation(): FunnelCard | null {
+  const form = [...keptDrafts.keys()].find((name) => name.startsWith(FORM))
+  return form ? (keptDrafts.get(form) as Interrupted).card : null
 }
 
 /** Interview questions for an application, and what the AI says about the user's answers. */
@@ -104,6 +118,13 @@ export function useInterviewPrep(card: FunnelCard) {
     analysing,
     canAnalyze,
     analyze,
+    /** For `useUnsavedWork`. */
+    draft: {
+      name: () => `${FORM}${card.id}`,
+      ready: () => exercises.value.length > 0,
+      take: (): Interrupted => ({ card, exercises: exercises.value }),
+      bringBack: (kept: Interrupted) => (exercises.value = kept.exercises),
+    },
     errorOf: ({ failure }: Exercise) => (failure ? feedbackErrorText(failure.code) : ''),
     /** Answers and feedback exist only here. */
     hasWork: computed(
