@@ -30,16 +30,28 @@ interface ResumeChoice {
   blockReason: string | null
 }
 
-/** The resumes of the active HH account. A failed request is an answer too: it comes as a `problem`. */
-export function useResumeList(onLoaded: (blockReason: string | null) => void) {
-  return useLoad(readResumes, () => '', {
-    perHhAccount: true,
-    onAnswer: ({ blockReason }) => onLoaded(blockReason),
-  })
+/**
+ * The resumes of the active HH account, or of another one if `hhAccount` is its id. A failed request is an answer too: it
+ * comes as a `problem`.
+ */
+export function useResumeList(
+  onLoaded?: (blockReason: string | null) => void,
+  hhAccount: number | null = null,
+) {
+  return useLoad(
+    () => readResumes(hhAccount),
+    () => '',
+    {
+      perHhAccount: hhAccount === null,
+      onAnswer: ({ blockReason }) => onLoaded?.(blockReason),
+    },
+  )
 }
 
-async function readResumes(): Promise<ResumeChoice> {
-  const answer = await api.getResumes().catch(() => null)
+export type ResumeListLoad = ReturnType<typeof useResumeList>
+
+async function readResumes(hhAccount: number | null): Promise<ResumeChoice> {
+  const answer = await api.getResumes(hhAccount).catch(() => null)
   const blockReason = resumeApplyBlockReason(answer)
   const items = (answer?.ok && answer.items) || []
   if (items.length) return { items, problem: null, blockReason }

@@ -2,6 +2,8 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { createApi, type Radar, type RadarPayload } from '@shared/api'
+import { forgetDrafts } from '@shared/lib/keptDrafts'
+import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
 import Radars from './Radars.vue'
 
@@ -24,6 +26,8 @@ beforeEach(() => {
 })
 afterEach(() => {
   createApi(() => '')
+  notifyServerStateEvent('session-reset')
+  forgetDrafts()
 })
 
 function answer(call: RecordedCall) {
@@ -199,10 +203,75 @@ it('offers no eleventh radar, but lets the others be changed', async () => {
   expect(page.find('form').exists()).toBe(true)
 })
 
-it('explains once why all radars of an account are held', async () => {
+it('says for each radar what keeps it from applying, and promises nothing to one without a schedule', async () => {
   const paused = { paused_at: '2026-12-31T10:00:00Z', pause_reason: 'session_expired' }
-  radars = radars.map((each) => ({ ...each, ...paused }))
-  const { page } = await openPage()
-  expect(page.text().match(/На паузе/g)).toHaveLength(2)
-  expect(page.text().match(/Пауза: вход/g)).toHaveLength(1)
+  const failed = { ...DAILY, is_active: 1, last_run_outcome: 'hh_limit' }
+  radars = [
+    ...radars.map((each) => ({ ...each, ...paused })),
+    { ...failed, id: 3, name: null, query: 'a' },
+    { ...failed, id: 4, name: null, query: 'b', schedule_enabled: 0 },
+    { ...failed, id: 5, name: null, query: 'c', selected_resume_url: 'https://hh.ru/resume/gone' },
+  ]
+  const { card, press } = await openPage()
+  expect(card(0).textContent).toMatch(/Пауза: вход.*Войти в/)
+  // One way out is enough for all.
+  expect(card(1).textContent).toMatch(/Пауза: вход(?!.*Войти в)/)
+  expect(card(2).textContent).toContain('в следующий слот')
+  expect(card(3).textContent).toMatch(/HH ограничил(?!.*следующий слот)/)
+  await press('Выбрать резюме', card(4))
+  expect(document.querySelector('form')?.textContent).toContain('Выбранное резюме больше недоступно')
+})
+
+it.each(['/settings', '/resumes'])('creates no radar while %s can’t be read', async (path) => {
+  special[`GET ${path}`] = () => json({ detail: 'Сервис отдыхает' }, 500)
+  const { press, query, sent, page } = await openPage('/radars?mode=apply')
+  await query().setValue('бармен')
+  await press('Создать запуск')
+  expect(sent('POST', '/radars')).toHaveLength(0)
+  expect(page.get('form [role=alert]').text()).toContain('Не удалось прочитать')
+  special = {}
+  await press('Создать запуск')
+  expect(sent('POST', '/radars')[0]?.body).toMatchObject({
+    filters: { salary_min: 90_000 },
+    selected_resume_url: 'https://hh.ru/resume/1',
+  })
+})
+
+it('creates nothing for an account that has become active elsewhere before its filters are shown', async () => {
+  const { press, query, sent, page } = await openPage('/radars?mode=apply')
+  await query().setValue('бармен')
+  settings = { filters: { salary_min: 50_000 }, hh_session_id: 2, selected_resume_url: null }
+  special['GET /resumes'] = () => ({ ok: true, items: [{ url: 'https://hh.ru/resume/2', title: 'Бармен' }] })
+  await press('Создать запуск')
+  expect(sent('POST', '/radars')).toHaveLength(0)
+  expect(page.get('form [role=alert]').text()).toContain('Аккаунт HH сменился')
+  expect(query().element.value).toBe('бармен')
+  await press('Создать запуск')
+  expect(sent('POST', '/radars')[0]?.body).toMatchObject({
+    filters: { salary_min: 50_000 },
+    selected_resume_url: 'https://hh.ru/resume/2',
+  })
+})
+
+it.each(['a new radar', 'an open one'])(
+  'keeps what was typed for %s over an expired session',
+  async (which) => {
+    const before = await openPage()
+    if (which === 'an open one') await before.press('Изменить', before.card(1))
+    await before.query().setValue('бармен')
+    notifyServerStateEvent('session-reset')
+    before.page.unmount()
+    const after = await openPage()
+    expect(after.query().element.value).toBe('бармен')
+    expect(after.page.get('form').attributes('aria-label')).toBe(
+      which === 'an open one' ? 'Изменить запуск' : 'Новый запуск',
+    )
+  },
+)
+
+it('asks nothing about a new radar without a query', async () => {
+  const { press, card, query } = await openPage()
+  await press('Ср')
+  await press('Изменить', card(0))
+  expect(query().element.value).toBe('бариста')
 })

@@ -12,8 +12,16 @@ const OUTCOME_NOTES: Words = {
   error: () => t('Прошлый запуск сорвался — повторю в следующий слот.'),
 }
 
+/** For radars that don't run by themselves: nothing is promised. */
+const UNSCHEDULED_NOTES: Words = {
+  busy: () => t('Прошлый запуск отложен — шёл другой отклик.'),
+  search_failed: () => t('В прошлый запуск не удалось собрать выдачу.'),
+  hh_limit: () => t('В прошлый запуск HH ограничил отклики.'),
+  error: () => t('Прошлый запуск сорвался.'),
+}
+
 /** How the radar's last run ended, if there is something to say. `scheduled`: it runs by itself. */
 export function outcomeNote({ last_run_outcome: outcome }: Radar, scheduled: boolean): string | undefined {
-  if (outcome === 'busy' && !scheduled) return t('Прошлый запуск отложен — шёл другой отклик.')
-  return wordsOf(OUTCOME_NOTES, outcome ?? '')
+  const code = outcome ?? ''
+  return (scheduled ? undefined : wordsOf(UNSCHEDULED_NOTES, code)) ?? wordsOf(OUTCOME_NOTES, code)
 }

@@ -81,6 +81,8 @@ export function mapError(code: string | null | undefined): string {
       })
     case 'bad_min_match_score':
       return t('Порог соответствия должен быть целым числом от 0 до 100.')
+    case 'not_found':
+      return t('Запуск не найден — обнови страницу.')
     default:
       return RADAR_COPY.saveError
   }

@@ -1,8 +1,9 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import type { Radar, RadarFilters, UserSettings } from '@shared/api'
-import { useLatest } from '@shared/composables/useLatest'
+import { useLoad } from '@shared/composables/useLoad'
 import { t } from '@shared/i18n'
 import { launchFiltersDiverged } from '@shared/lib/launchFiltersDivergence'
+import { HhAccountChanged, requireHhAccount } from '@shared/lib/requireHhAccount'
 import { normalizeSelectedResume } from '@shared/lib/resumeSelection'
 import { settingsQuery } from '@shared/lib/serverQueries'
 import { accountFiltersModel, isEmptyFilters, serializeFilters } from './radarFilters'
@@ -29,9 +30,10 @@ const NOTES: Record<Outcome, () => CopyNote> = {
   error: () => ({ tone: 'bad', text: t('Не удалось загрузить настройки аккаунта. Попробуй ещё раз') }),
 }
 
-/** Null after a failure, and for settings without filters: a copy would empty those of the radar. */
-const readable = (answer: Promise<UserSettings>): Promise<UserSettings | null> =>
-  answer.then((settings) => (settings.filters ? settings : null)).catch(() => null)
+interface AccountSnapshot {
+  id: number | null
+  filters: RadarFilters
+}
 
 /**
  * The HH account's own filters beside those of a radar: a new radar starts with a copy, an open one gets it on request
@@ -42,50 +44,80 @@ export function useAccountFilters(
   draft: RadarDraft,
   onFilled: (filters: RadarFilters) => void,
 ) {
-  const isShown = useLatest().capture()
-  const account = shallowRef<{ id: number | null; filters: RadarFilters } | null>(null)
+  /** The account whose filters a new radar has. */
+  const filledFrom = ref<number | null>()
   /** The address of the account's chosen resume. */
   const resume = ref<string | null>(null)
   const copying = ref(false)
   /** How the last copy ended, and the filters as they were then. */
   const copied = shallowRef<{ outcome: Outcome; filters: string } | null>(null)
+  const untouched = serializeFilters(draft.filters)
 
-  const isOwnAccount = () => (radar?.hh_session_id ?? null) === account.value?.id
+  const stored = useLoad(
+    async () => snapshot(await settingsQuery.refresh()),
+    () => NOTES.error().text,
+    { perHhAccount: true, onDemand: radar !== null, onAnswer: fill },
+  )
+  const account = computed(() => stored.data)
+  if (!radar) void stored.load()
 
-  function take(settings: UserSettings): RadarFilters {
-    const filters = accountFiltersModel(settings.filters)
-    account.value = { id: settings.hh_session_id ?? null, filters }
-    resume.value = normalizeSelectedResume(settings.selected_resume_url)
-    return { ...filters }
+  function snapshot(settings: UserSettings): AccountSnapshot & { resume: string | null } {
+    return {
+      id: settings.hh_session_id ?? null,
+      filters: accountFiltersModel(settings.filters),
+      resume: normalizeSelectedResume(settings.selected_resume_url),
+    }
   }
 
-  /** Fills in a new radar, unless the user was quicker. */
-  async function fill(): Promise<void> {
-    const before = serializeFilters(draft.filters)
-    const settings = await readable(settingsQuery.refresh())
-    if (!settings || !isShown()) return
-    const filters = take(settings)
-    if (serializeFilters(draft.filters) !== before) return
-    draft.filters = filters
-    onFilled(filters)
+  /** A new radar gets the filters of the account that it will belong to, unless the user was quicker. */
+  function fill(now: AccountSnapshot & { resume: string | null }): void {
+    resume.value = now.resume
+    if (radar || filledFrom.value === now.id) return
+    const isFirst = filledFrom.value === undefined
+    filledFrom.value = now.id
+    if (isFirst && serializeFilters(draft.filters) !== untouched) return
+    draft.filters = { ...now.filters }
+    onFilled(draft.filters)
+  }
+
+  /**
+   * Call it before a new radar is created. Rejects when the account's filters can't be read, or when another account has
+   * become active: the radar would belong to that one.
+   */
+  async function requireFilled(): Promise<void> {
+    try {
+      await requireHhAccount(filledFrom.value)
+      if (filledFrom.value === undefined) fill(snapshot(await settingsQuery.ensure()))
+    } catch (failure) {
+      if (failure instanceof HhAccountChanged) {
+        const now = settingsQuery.data.value
+        if (now) fill(snapshot(now))
+        throw failure
+      }
+      throw new Error(
+        t('Не удалось прочитать фильтры аккаунта HH, поэтому запуск не создан. Попробуй ещё раз.'),
+        { cause: failure },
+      )
+    }
   }
 
   async function copy(): Promise<void> {
     if (copying.value) return
     copying.value = true
     copied.value = null
-    const settings = await readable(settingsQuery.refresh())
-    if (!isShown()) return
-    const outcome = settings ? replace(take(settings)) : 'error'
+    const isRead = await stored.refresh()
+    const outcome = isRead && account.value ? replace(account.value) : 'error'
     copied.value = { outcome, filters: serializeFilters(draft.filters) }
     copying.value = false
   }
 
-  function replace(filters: RadarFilters): Outcome {
-    if (radar && !isOwnAccount()) return 'other_account'
-    const isSame = serializeFilters(draft.filters) === serializeFilters(filters)
-    draft.filters = filters
-    if (isEmptyFilters(filters)) return isSame ? 'unset' : 'cleared'
+  const isOwnAccount = ({ id }: AccountSnapshot) => (radar?.hh_session_id ?? null) === id
+
+  function replace(now: AccountSnapshot): Outcome {
+    if (radar && !isOwnAccount(now)) return 'other_account'
+    const isSame = serializeFilters(draft.filters) === serializeFilters(now.filters)
+    draft.filters = { ...now.filters }
+    if (isEmptyFilters(now.filters)) return isSame ? 'unset' : 'cleared'
     return isSame ? 'same' : 'applied'
   }
 
@@ -99,17 +131,15 @@ export function useAccountFilters(
   })
 
   /** Reads the account's filters, to say whether they differ. */
-  async function compare(): Promise<void> {
-    if (!radar || account.value) return
-    const settings = await readable(settingsQuery.ensure())
-    if (settings) take(settings)
+  function compare(): void {
+    if (radar && !account.value) void stored.refresh()
   }
 
   const differs = computed(
     () =>
       radar !== null &&
       account.value !== null &&
-      isOwnAccount() &&
+      isOwnAccount(account.value) &&
       launchFiltersDiverged(draft.filters, account.value.filters, {
         // Only radars that apply have a threshold.
         ignore: draft.mode === 'apply' ? [] : ['min_match_score'],
@@ -117,8 +147,13 @@ export function useAccountFilters(
   )
 
   return reactive({
+    filledFrom,
     resume,
-    fill,
+    /** A new radar still waits for the account's filters. */
+    loading: computed(() => !radar && filledFrom.value === undefined && stored.loading),
+    /** A new radar couldn't get them. */
+    failed: computed(() => !radar && filledFrom.value === undefined && stored.error !== ''),
+    requireFilled,
     copy,
     copying,
     note,

@@ -1,12 +1,15 @@
-import { computed, reactive, ref, watch } from 'vue'
-import { api, type JobBoardResume, type Radar, type RadarMode } from '@shared/api'
+import { computed, onScopeDispose, reactive, ref, watch } from 'vue'
+import { api, type Radar, type RadarMode } from '@shared/api'
 import { useDirtyTracker } from '@shared/composables/useDirtyTracker'
 import { useLatest } from '@shared/composables/useLatest'
-import { useUnsavedChangesGuard } from '@shared/composables/useUnsavedChangesGuard'
+import { useResumeList } from '@shared/composables/useResumeList'
+import { useUnsavedWork } from '@shared/composables/useUnsavedWork'
 import { t } from '@shared/i18n'
+import { activeHhAccount } from '@shared/lib/activeHhAccount'
 import { failureText } from '@shared/lib/failureText'
+import { keptDrafts } from '@shared/lib/keptDrafts'
 import { resumeId } from '@shared/lib/resumeSelection'
-import { waitAtMost } from '@shared/utils/waitAtMost'
+import { onServerStateEvent } from '@shared/lib/serverStateBus'
 import { emptyFilters, radarFiltersModel, serializeFilters } from './radarFilters'
 import { holdsPayload, mapError, parseRadarsResponse, type RadarDraft, radarPayload } from './radarRecord'
 import { isScheduled, toLocal, weekdaysToString } from './radarSchedule'
@@ -27,8 +30,11 @@ export interface RadarSaved {
 }
 
 const DEFAULT_CAP = 20
-/** How long a save waits for what a new radar takes over from the account. */
-const FILLING_MS = 5000
+
+const workName = (radar: Pick<Radar, 'id'>) => `radar:${radar.id}`
+
+/** Whether the user's session has expired while this radar had unsaved changes. They come back in its form. */
+export const hasKeptChanges = (radar: Pick<Radar, 'id'>) => keptDrafts.has(workName(radar))
 
 function draftOf(radar: Radar | null, start: RadarStart): RadarDraft {
   if (!radar) {
@@ -71,7 +77,10 @@ export function useRadarForm(
   const runAfter = ref(false)
   const saving = ref(false)
   const error = ref('')
+  /** Another HH account has become active while the user was filling in a new radar. */
+  const hasSwitched = ref(false)
   const asksToSave = ref(false)
+  const resumeTouched = ref(false)
   const isShown = useLatest().capture()
 
   const tracker = useDirtyTracker(() => ({
@@ -81,35 +90,79 @@ export function useRadarForm(
     runAfter: runAfter.value,
   }))
   tracker.commit()
-  const guard = useUnsavedChangesGuard(tracker.dirty, saving, asksToSave)
 
   const account = useAccountFilters(radar, draft, (filters) =>
     // Filling in a new radar is no change by the user.
     tracker.amend((saved) => ({ ...saved, filters: serializeFilters(filters) })),
   )
 
-  const resumes = ref<JobBoardResume[]>([])
-  const resumeTouched = ref(false)
-  const filling = radar ? Promise.resolve() : account.fill()
-  void readResumes()
+  /** Days, a time or a mode alone are chosen again with a click: nothing would be lost without them. */
+  const hasContent = () =>
+    Boolean(draft.query.trim() || draft.name.trim()) ||
+    serializeFilters(draft.filters) !== tracker.saved()?.filters
+  const dirty = computed(() => tracker.dirty.value && (radar !== null || hasContent()))
 
-  async function readResumes(): Promise<void> {
-    const answer = await api.getResumes(radar?.hh_session_id).catch(() => null)
-    if (isShown()) resumes.value = (answer?.ok && answer.items) || []
-  }
+  const guard = useUnsavedWork({
+    // Filters and resumes are those of an HH account.
+    name: () => (radar ? workName(radar) : `radar:new:${account.filledFrom}`),
+    dirty,
+    saving,
+    prompt: asksToSave,
+    ready: () => radar !== null || account.filledFrom !== undefined,
+    take: () => ({ draft, runAfter: runAfter.value, resumeTouched: resumeTouched.value }),
+    bringBack(typed) {
+      Object.assign(draft, typed.draft)
+      runAfter.value = typed.runAfter
+      resumeTouched.value = typed.resumeTouched
+    },
+  })
+
+  const resumes = useResumeList(undefined, radar?.hh_session_id)
+  void resumes.load()
 
   /** Chooses a resume for the user until they do: the account's own, or the first. That is no change either. */
   function seedResume(): void {
-    if (!resumes.value.length || resumeTouched.value) return
-    const chosen = account.resume
-    const own =
-      !radar && chosen ? resumes.value.find(({ url }) => resumeId(url) === resumeId(chosen)) : undefined
+    const items = resumes.data?.items ?? []
+    if (!items.length || resumeTouched.value) return
+    const find = (address: string | null) =>
+      address ? items.find(({ url }) => resumeId(url) === resumeId(address))?.url : undefined
     const before = draft.resume
-    const next = own?.url ?? before ?? resumes.value[0]?.url ?? null
+    // An open radar keeps a resume that is gone, so that its form can say so.
+    const next = radar
+      ? (before ?? items[0]?.url ?? null)
+      : (find(account.resume) ?? find(before) ?? items[0]?.url ?? null)
     draft.resume = next
     tracker.amend((saved) => (saved.resume === before ? { ...saved, resume: next } : saved))
   }
-  watch([resumes, () => account.resume], seedResume, { flush: 'sync' })
+  watch([() => resumes.data, () => account.resume], seedResume, { flush: 'sync' })
+
+  /** Nobody has chosen a resume yet, and without the list none can be chosen. */
+  async function requireResumes(): Promise<void> {
+    const isRead = () => resumes.data && resumes.data.problem?.reason !== 'load_failed'
+    if (draft.mode !== 'apply' || draft.resume || isRead()) return
+    await resumes.refresh()
+    if (!isRead())
+      throw new Error(t('Не удалось прочитать резюме, поэтому запуск не сохранён. Попробуй ещё раз.'))
+  }
+
+  // A new radar would belong to the account that is active now, with its filters and its resume.
+  const stopListening = onServerStateEvent((event) => {
+    if (event !== 'hh-session-switched' || radar) return
+    if (dirty.value && !saving.value) hasSwitched.value = true
+    resumeTouched.value = false
+    draft.resume = null
+    tracker.amend((saved) => ({ ...saved, resume: null }))
+  })
+  onScopeDispose(stopListening)
+
+  const accountNote = computed(() => {
+    if (hasSwitched.value)
+      return t('Теперь активен другой аккаунт HH, поэтому фильтры и резюме здесь его. Остальное на месте.')
+    const owner = radar?.hh_session_id
+    return owner && activeHhAccount.value && activeHhAccount.value !== owner
+      ? t('Теперь активен другой аккаунт HH. Этот запуск останется в прежнем.')
+      : ''
+  })
 
   /** With `leaving`, the user is on the way to something else: the new radar doesn't run at once. */
   async function save(leaving = false): Promise<void> {
@@ -120,8 +173,10 @@ export function useRadarForm(
       return
     }
     saving.value = true
+    hasSwitched.value = false
     try {
-      await waitAtMost(FILLING_MS, filling)
+      if (!radar) await account.requireFilled()
+      await requireResumes()
       const createdId = await send()
       if (!isShown()) return
       tracker.commit()
@@ -163,6 +218,8 @@ export function useRadarForm(
     resumes,
     resumeTouched,
     account,
+    dirty,
+    accountNote,
     saving: computed(() => saving.value),
     error,
     asksToSave,

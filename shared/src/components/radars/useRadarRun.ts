@@ -10,6 +10,7 @@ import {
   applyStatusStale,
   refreshApplyStatusNow,
 } from '@shared/lib/applyStatusStore'
+import { isAnswerLost } from '@shared/lib/isAnswerLost'
 import { RunHasEnded, startServerRun } from '@shared/lib/startServerRun'
 import { type Words, wordsOf } from '@shared/utils/wordsOf'
 
@@ -19,6 +20,8 @@ const REFUSALS: Words = {
   not_found: () => t('Запуск не найден — обнови страницу.'),
   not_apply_radar: () => t('Это подборка вакансий, откликами она не занимается.'),
 }
+
+const perhapsAccepted = () => t('Запуск, возможно, уже принят — проверяем статус.')
 
 /** Starts radars now, and tells how the run on the server stands: an HH account has one at a time. */
 export function useRadarRun() {
@@ -41,7 +44,10 @@ export function useRadarRun() {
     try {
       await tryToStart(id)
     } catch (failure) {
-      toast.error(failure instanceof RunHasEnded ? failure.message : t('Не удалось запустить.'))
+      if (failure instanceof RunHasEnded) toast.error(failure.message)
+      // Neither the start nor the status was answered: the run may be going.
+      else if (isAnswerLost(failure) && applyStatusStale.value) toast.info(perhapsAccepted())
+      else toast.error(t('Не удалось запустить.'))
     } finally {
       starting.value = null
     }
@@ -65,8 +71,7 @@ export function useRadarRun() {
     const code = apiErrorCode(refusal)
     if (code === 'operation_in_progress' || code === 'already_active') await check()
     if (code === 'operation_in_progress') {
-      const text = t('Запуск, возможно, уже принят — проверяем статус.')
-      toast.info(operationErrorText(code, { [code]: text }) ?? text)
+      toast.info(operationErrorText(code, { [code]: perhapsAccepted() }) ?? perhapsAccepted())
       return
     }
     toast.error(wordsOf(REFUSALS, code ?? '') ?? t(refusal.message || 'Не удалось запустить.'))

@@ -12,6 +12,7 @@ export function useRadars() {
   const list = useLoad(
     async () => parseRadarsResponse(await api.getRadars()),
     (failure) => failureText(failure, t('Ошибка загрузки')),
+    { perHhAccount: true },
   )
   const error = ref('')
   /** Radars that are being switched, by id, with their new position. */
