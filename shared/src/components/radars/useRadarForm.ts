@@ -108,7 +108,8 @@ export function useRadarForm(
     dirty,
     saving,
     prompt: asksToSave,
-    ready: () => radar !== null || account.filledFrom !== undefined,
+    // A query that the user has just brought along from another page isn't replaced.
+    ready: () => radar !== null || (account.filledFrom !== undefined && !start.query),
     take: () => ({ draft, runAfter: runAfter.value, resumeTouched: resumeTouched.value }),
     bringBack(typed) {
       Object.assign(draft, typed.draft)
