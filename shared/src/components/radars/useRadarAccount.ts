@@ -34,6 +34,9 @@ export function useRadarAccount() {
     isResumeGone,
     /** Why no radar can apply: the account has no resume, or HH has blocked them all. */
     resumeProblem: computed(() => (resumes.data?.blockReason ? resumes.data.problem : null)),
-    refresh: () => Promise.all([dashboard.refresh(), resumes.refresh()]),
+    /** Call it after a run, which may have reached a limit. */
+    refreshLimits: dashboard.refresh,
+    /** Call it when the user may have changed a resume on HH. */
+    refreshResumes: resumes.refresh,
   })
 }
