@@ -1,5 +1,6 @@
 import { ApiError, type ResumeBoostStatus } from '@shared/api'
 import { t } from '@shared/i18n'
+import { hhMissingText } from '@shared/lib/hhMissingText'
 
 interface BoostUiState {
   kind: 'load_failed' | 'loading' | 'no_session' | 'cooldown' | 'available'
@@ -34,7 +35,7 @@ export function boostUiState(
       ? state('load_failed', t('Не удалось загрузить статус — нажми, чтобы повторить'))
       : state('loading', '')
   }
-  if (!status.has_session) return state('no_session', t('Сначала подключите HH'))
+  if (!status.has_session) return state('no_session', hhMissingText(t('Сначала подключите HH')))
   const next = status.next_available
   if (next && Date.parse(next) > nowMs)
     return state('cooldown', t('Доступно через {p0}', { p0: formatCooldown(next, nowMs) }))

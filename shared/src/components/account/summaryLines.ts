@@ -1,12 +1,13 @@
 import type { BoostSummary, LettersSummary } from '@shared/composables/useAccountSummary'
 import { t } from '@shared/i18n'
 import { activeHhAccount } from '@shared/lib/activeHhAccount'
+import { hhMissingText } from '@shared/lib/hhMissingText'
 import { countText } from '@shared/utils/countText'
 import { pluralRu } from '@shared/utils/pluralRu'
 
 /** "3 аккаунта · 1 требует входа" */
 export function hhLine({ total, invalid }: { total: number; invalid: number }): string {
-  if (total === 0) return t('Не привязан')
+  if (total === 0) return hhMissingText(t('Не привязан'))
   const accounts = countText(total, t('аккаунт'), t('аккаунта'), t('аккаунтов'))
   if (invalid === 0) return accounts
   return t('{p0} · {p1} {p2} входа', {

@@ -1,5 +1,6 @@
 import type { FunnelCard, FunnelSyncState } from '@shared/api'
 import { t } from '@shared/i18n'
+import { hhMissingText } from '@shared/lib/hhMissingText'
 import { daysText } from '@shared/utils/daysText'
 import { dateText } from '@shared/utils/localeText'
 
@@ -31,13 +32,15 @@ export interface SyncMessage {
   text: string
   /** Only the user can set it right. */
   needsUser?: boolean
+  /** The server has no HH account yet. */
+  lacksAccount?: boolean
 }
 
 /** How the service's own checks of the statuses went. */
 export function syncMessage(sync: FunnelSyncState | null | undefined, now: number): SyncMessage {
   if (!sync || sync.session_valid === null) {
     const text = t('Подключи аккаунт площадки — после этого Zelvora начнёт проверять статусы.')
-    return { tone: 'muted', text }
+    return { tone: 'muted', text: hhMissingText(text), lacksAccount: true }
   }
   if (!sync.session_valid) {
     const text = t('Сессия площадки отключена. Подключи аккаунт заново, чтобы статусы обновлялись.')

@@ -6,6 +6,7 @@ import { t } from '@shared/i18n'
 import { apiErrorCode, operationErrorText } from '@shared/lib/apiErrors'
 import { isRunGoing } from '@shared/lib/applyStatusStore'
 import { failureText } from '@shared/lib/failureText'
+import { hhMissingText } from '@shared/lib/hhMissingText'
 import { saveSettings } from '@shared/lib/saveSettings'
 import { startServerRun } from '@shared/lib/startServerRun'
 import {
@@ -100,7 +101,8 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
     if (!answer) return follow(query)
     if (applyHhLimitResponse(answer, 'active')) return
     const code = apiErrorCode(answer)
-    if (code === 'no_session') throw new Error(t('Сначала подключите аккаунт {p0}', { p0: HH_SITE }))
+    if (code === 'no_session')
+      throw new Error(hhMissingText(t('Сначала подключите аккаунт {p0}', { p0: HH_SITE })))
     if (code === 'already_active') {
       if (await isRunGoing()) return follow('')
       throw new Error(answer.message || t('Уже идёт другой автоотклик'))

@@ -5,6 +5,7 @@ import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
 import { apiErrorCode, operationErrorText } from '@shared/lib/apiErrors'
 import { failureText } from '@shared/lib/failureText'
+import { hhMissingText } from '@shared/lib/hhMissingText'
 import { describeRadarGeography } from '@shared/lib/radarGeography'
 import { startServerRun } from '@shared/lib/startServerRun'
 import { pluralRu } from '@shared/utils/pluralRu'
@@ -16,7 +17,7 @@ import type { LaunchStart } from './useLaunchStart'
 
 const REFUSALS: Words = {
   already_active: () => t('Автоотклик уже запущен или в очереди — дождись завершения.'),
-  no_session: () => `${t('Сначала подключите аккаунт')} ${HH_SITE}`,
+  no_session: () => hhMissingText(`${t('Сначала подключите аккаунт')} ${HH_SITE}`),
   not_found: () => t('Запуск не найден — обнови страницу.'),
 }
 

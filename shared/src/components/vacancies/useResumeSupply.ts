@@ -1,8 +1,9 @@
 import { reactive, ref } from 'vue'
-import { api } from '@shared/api'
+import { api, ApiError } from '@shared/api'
 import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
+import { hhMissingText } from '@shared/lib/hhMissingText'
 
 const MAX_FILE_BYTES = 5 * 1024 * 1024
 
@@ -11,18 +12,21 @@ export function useResumeSupply(onDone: () => Promise<void>) {
   const busy = ref<'file' | 'hh' | null>(null)
   const status = ref('')
   const failed = ref(false)
+  const lacksAccount = ref(false)
 
   async function take(kind: 'file' | 'hh', start: string, send: () => Promise<unknown>, fallback: string) {
     busy.value = kind
     status.value = start
-    failed.value = false
+    failed.value = lacksAccount.value = false
     try {
       await send()
       status.value = t('Готово! Подбираю вакансии…')
       await onDone()
       status.value = ''
     } catch (failure) {
-      status.value = failureText(failure, fallback)
+      lacksAccount.value = failure instanceof ApiError && failure.code === 'no_active_session'
+      const text = failureText(failure, fallback)
+      status.value = lacksAccount.value ? hhMissingText(text) : text
       failed.value = true
     } finally {
       busy.value = null
@@ -54,5 +58,5 @@ export function useResumeSupply(onDone: () => Promise<void>) {
     )
   }
 
-  return reactive({ busy, status, failed, upload, loadFromHh })
+  return reactive({ busy, status, failed, lacksAccount, upload, loadFromHh })
 }

@@ -1,9 +1,10 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { findActiveHhAccount, hhAccountLabel } from '@/lib/hhAccounts'
 import { carryOut } from '@/lib/sidecar/carryOut'
 import { type HhAccount, isSidecarHanging, type SidecarClient } from '@/lib/SidecarClient'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
+import { hasLocalHhSignIn } from '@shared/lib/hhMissingText'
 import { sharedCall } from '@shared/lib/sharedCall'
 import { init } from './connection'
 import { beginInSession } from './storeEpoch'
@@ -26,6 +27,8 @@ export const hhAccounts = reactive({
   failed,
   switching,
 })
+
+watch(list, (accounts) => (hasLocalHhSignIn.value = (accounts ?? []).length > 0), { flush: 'sync' })
 
 /** Raised by each request for the accounts and by each change of them. */
 let revision = 0

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { initAuth } from '@/auth'
 import type { SidecarTask } from '@/lib/SidecarClient'
 import { useToastState } from '@shared/composables/useToast'
+import { hhMissingText } from '@shared/lib/hhMissingText'
 import { dismissToasts } from '../../../../test/ui/dismissToasts'
 import { HUNG, json } from '../../../../test/ui/fakeService'
 import { fakeSidecar, jwtOf, refusal } from '../../../../test/ui/fakeSidecar'
@@ -32,6 +33,15 @@ afterEach(() => {
   dismissToasts()
   resetRunStore()
   vi.useRealTimers()
+})
+
+it('tells who has signed in to HH on this computer that the server needs a sign-in of its own', async () => {
+  sidecar.on['GET /hh-accounts'] = () => ({ accounts: [{ id: 1, is_active: 1 }] })
+  await store.init()
+  await settled()
+  expect(hhMissingText('не подключён')).toContain('Серверу нужен отдельный вход')
+  resetRunStore()
+  expect(hhMissingText('не подключён')).toBe('не подключён')
 })
 
 describe('the link', () => {
