@@ -12,6 +12,8 @@ type BoardWords = Words<[board: string, platform: PlatformKey]>
 const STOP_REASONS: BoardWords = {
   browser_closed: () =>
     t('Окно браузера было закрыто — отклики остановлены. Запусти снова, чтобы продолжить.'),
+  sidecar_restarted: () =>
+    t('Движок перезапустился, и отклики остановились. Запусти снова, чтобы продолжить.'),
   auth_required: (p0) => t('Сессия {p0} истекла — войди заново на Главной и запусти отклики.', { p0 }),
   daily_limit: (_, platform) => dailyLimit(platform),
   submission_unknown: () =>

@@ -5,7 +5,6 @@ import { useRunStore } from '@/stores/run'
 import { PLATFORM_LABEL } from '@shared/constants/platforms'
 import { t } from '@shared/i18n'
 import type { NotificationPayload } from '../../../bridge/channels'
-import { explainCode } from './taskCodes'
 
 export const SINGLE_RUN = 'single-run'
 
@@ -74,9 +73,7 @@ function runState(): Pick<SidecarTask, 'state' | 'attention'> {
 export function singleRunEnd(): NotificationPayload | null {
   const { platform, result, running } = store
   if (running || !store.getSidecar() || result?.stop_reason === 'cancelled') return null
-  const problem = result
-    ? stopReasonMessage(platform, result.stop_reason)
-    : explainCode(platform, 'sidecar_restarted')
+  const problem = stopReasonMessage(platform, result?.stop_reason)
   const p0 = PLATFORM_LABEL[platform]
   return {
     taskId: SINGLE_RUN,

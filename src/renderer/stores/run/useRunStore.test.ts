@@ -97,16 +97,19 @@ describe('the link', () => {
     expect(sidecar.streams).toEqual(['/events?token=second'])
   })
 
-  it('ends a single run that the sidecar no longer knows, with the result that it kept', async () => {
+  it.each([
+    ['with the result that it kept', { applied: 7 }, { applied: 7 }],
+    ['and says so if it has none', null, { applied: 3, stop_reason: 'sidecar_restarted' }],
+  ])('ends a single run that the sidecar no longer knows, %s', async (_, kept, result) => {
     await store.init()
-    sidecar.emit({ type: 'progress', message: 'Реши Капчу' })
+    sidecar.emit({ type: 'progress', message: 'Реши Капчу', stats: { applied: 3 } })
     await settled()
     expect([store.legacyRunActive, store.state.captchaVisible]).toEqual([true, true])
-    sidecar.on['GET /run/status'] = () => ({ result: { applied: 7 } })
+    sidecar.on['GET /run/status'] = () => ({ result: kept })
     sidecar.stop()
     sidecar.start()
     await settled()
-    expect(store.state).toMatchObject({ running: false, captchaVisible: false, result: { applied: 7 } })
+    expect(store.state).toMatchObject({ running: false, captchaVisible: false, result })
   })
 
   it('connects to a sidecar that is slower than all the retries', async () => {

@@ -92,10 +92,11 @@ setSignOutReset(resetRunStore)
 async function reconcileLegacyRun(client: SidecarClient, health: SidecarHealth | null): Promise<void> {
   const isCurrent = beginInEpoch()
   if (health?.running === false && legacyRunActive.value) {
-    endRun()
     const status = await client.runStatus().catch(() => null)
     if (!isCurrent()) return
-    if (status?.result) state.result = status.result
+    // A restarted sidecar has no result of the run that it has interrupted.
+    state.result = status?.result ?? { ...state.liveStats, stop_reason: 'sidecar_restarted' }
+    endRun()
   }
   if (state.review.state === 'collecting') await refreshReviewQueue()
 }
