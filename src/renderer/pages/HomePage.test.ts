@@ -165,6 +165,14 @@ describe('a sign-in', () => {
     expect(toasts().at(-1)).toBe('Вход в Avito прервался — попробуй ещё раз.')
   })
 
+  it('frees the boards when the engine hangs', async () => {
+    sidecar.on['GET /avito-login/status'] = () => HUNG
+    const { button } = await openPage()
+    await button(2).trigger('click')
+    await settle(16_000)
+    expect([button(2).text(), button(0).attributes('disabled')]).toEqual(['Войти', undefined])
+  })
+
   it('is followed again when the user comes back to the page', async () => {
     sidecar.on['GET /avito-login/status'] = () => ({ running: true })
     const { page, button } = await openPage()

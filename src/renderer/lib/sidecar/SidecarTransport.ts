@@ -26,7 +26,7 @@ export function isTasksUnfinished(error: unknown): boolean {
 
 /** True when a request has reached its time limit. The next one to the same sidecar would, too. */
 export const isSidecarHanging = (error: unknown) =>
-  error instanceof DOMException && error.name === 'AbortError'
+  error instanceof DOMException && error.name === 'TimeoutError'
 
 export interface SidecarRequestInit {
   method?: 'GET' | 'POST' | 'PUT' | 'DELETE'
@@ -74,12 +74,17 @@ export class SidecarTransport {
     return this.requestWithin(WRITING_TIMEOUT_MS, path, init)
   }
 
-  /** `request`, aborted when the whole answer has not arrived after `ms`. */
+  /**
+   * `request`, aborted when the whole answer has not arrived after `ms`. Throws a "TimeoutError" then: with an
+   * "AbortError", pollers would take the request for one that nobody needs any more.
+   */
   async requestWithin<T>(ms: number, path: string, init: SidecarRequestInit = {}): Promise<T> {
     const timeout = new AbortController()
     const timer = setTimeout(() => timeout.abort(), ms)
     try {
       return await this.request<T>(path, { ...init, signal: timeout.signal })
+    } catch (error) {
+      throw timeout.signal.aborted ? new DOMException('No answer in time', 'TimeoutError') : error
     } finally {
       clearTimeout(timer)
     }
