@@ -22,8 +22,11 @@ it('takes back a hidden vacancy and a new resume when the server refuses them', 
   const { page, button, titles, opened, says, fail } = await openVacancies()
   const before = await titles.allTextContents()
   await fail('/api/vacancies/feedback', 300)
+  await titles.nth(4).getByRole('button').click()
   await opened.getByRole('button', { name: 'Не показывать' }).click()
-  expect(await titles.allTextContents()).toEqual(before.slice(1))
+  expect(await titles.allTextContents()).toEqual(before.toSpliced(4, 1))
+  // The next one opens, rather than the first, which may be out of sight.
+  expect(await titles.nth(4).getByRole('button').getAttribute('aria-current')).toBe('true')
   await says('Не удалось скрыть вакансию')
   expect(await titles.allTextContents()).toEqual(before)
 
@@ -66,6 +69,9 @@ it('filters, scores a chosen vacancy, likes it and opens the launch page with it
   await page.getByRole('tab', { name: 'Все вакансии' }).click()
   await says('2 / ')
   await titles.last().getByRole('button').click()
+  // Beside the end of the list, the vacancy scrolls into sight.
+  const top = async () => Math.round((await opened.boundingBox())?.y ?? 0)
+  await expect.poll(top).toBe(16)
   const scrolled = await page.evaluate(() => window.scrollY)
   // A real click would scroll up to the button.
   await button('Откликнуться').first().dispatchEvent('click')

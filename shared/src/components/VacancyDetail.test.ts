@@ -33,9 +33,16 @@ it('never shows the score of one vacancy beside another', async () => {
   expect(detail.get('.score').text()).toContain('40')
 })
 
+it('an answer without a score is a failure', async () => {
+  fakeService(() => ({ match: null }))
+  const detail = mount(VacancyDetail, { props: { vacancy: vacancy(1) } })
+  await flushPromises()
+  expect(detail.get('.score p').text()).toBe('Не удалось оценить совпадение')
+})
+
 it.each([
   [429, 'Лимит оценок на сегодня исчерпан', false],
-  [409, 'Для оценки нужно резюме — загрузи его на Главной', false],
+  [409, 'Для оценки нужно резюме — загрузи его на вкладке «Для меня»', false],
   [422, 'Резюме или описание вакансии слишком объёмное для оценки', false],
   [500, 'Не удалось оценить совпадение', true],
 ])('tells why a score failed with %i', async (status, text, canRetry) => {

@@ -1,18 +1,20 @@
-import { fetchJson, parserBase, type Vacancy } from '@shared/api'
+import { ApiError, fetchJson, parserBase, type Vacancy } from '@shared/api'
+import { accepted } from '@shared/api/endpoints/call'
 
 /** The public index of vacancies. It needs no sign-in, and has an address of its own. */
 
 const TIMEOUT_MS = 20_000
 
 interface FoundVacancies {
-  items?: Vacancy[]
+  /** Null when nothing was found. */
+  items: Vacancy[] | null
   total?: number
 }
 
 /** How many vacancies have each value of a filter, the most frequent first. */
 export type Facet = readonly { value: string; count: number }[]
 
-/** Any list may be missing. */
+/** Any list may be missing, or null. */
 type Facets = Partial<
   Record<
     | 'work_format'
@@ -24,19 +26,24 @@ type Facets = Partial<
     | 'employer'
     | 'upstream_source'
     | 'currency',
-    Facet
+    Facet | null
   >
 >
 
+/** Any of them may be missing. */
 export interface IndexFigures {
-  total_vacancies: number
-  today_vacancies: number
-  active_channels: number
-  top_tech_stack?: { tech: string; count: number }[]
+  total_vacancies?: number
+  today_vacancies?: number
+  active_channels?: number
+  top_tech_stack?: { tech: string; count: number }[] | null
 }
 
-const read = <T>(path: string) => fetchJson<T>(parserBase() + path, { timeoutMs: TIMEOUT_MS })
+const read = <T>(path: string) => accepted(fetchJson<T>(parserBase() + path, { timeoutMs: TIMEOUT_MS }))
 
-export const searchIndex = (query: URLSearchParams) => read<FoundVacancies>(`/vacancies?${query.toString()}`)
+export async function searchIndex(query: URLSearchParams): Promise<FoundVacancies> {
+  const answer = await read<Partial<FoundVacancies> | null>(`/vacancies?${query.toString()}`)
+  if (answer?.items === undefined) throw new ApiError('', { status: 200, body: answer })
+  return { ...answer, items: answer.items }
+}
 export const readFacets = () => read<Facets>('/vacancies/facets?top_n=30')
 export const readIndexFigures = () => read<IndexFigures>('/stats')

@@ -25,11 +25,12 @@ async function open(answers: Record<string, (call: RecordedCall) => Answer> = {}
     const path = call.path.replace(/^\/api|\?.*$/g, '')
     return (answers[path] ?? defaults[path] ?? (() => ({ ok: true })))(call)
   })
-  const recommendations = effectScope().run(useRecommendations)
+  const scope = effectScope()
+  const recommendations = scope.run(useRecommendations)
   if (!recommendations) throw new Error('no scope')
-  await recommendations.load()
+  await recommendations.start()
   const shown = () => recommendations.visible.map(({ id }) => id)
-  return { recommendations, calls, answers, shown }
+  return { recommendations, calls, answers, shown, leave: () => scope.stop() }
 }
 
 it('holds weak ones back until the user asks for them', async () => {
@@ -79,6 +80,36 @@ it.each([
     expect([recommendations.switching, recommendations.loading, shown()]).toEqual([false, false, [1, 3]])
   },
 )
+
+it('whoever comes back during a switch sees the resume that they chose, and then its list', async () => {
+  let answer: (body: object) => void = () => {}
+  const { recommendations, leave } = await open({
+    '/my-resume/hh-refresh': () => new Promise((resolve) => (answer = resolve)),
+  })
+  void recommendations.chooseResume(resume('b'))
+  leave()
+  const again = open({
+    '/my-resume/context': () => ({ hh_session_id: 7, selected_resume_url: resume('b') }),
+    '/vacancies/for-me': () => ({ items: [vacancy(4)], built_for_session_id: 7, built_for_url: resume('b') }),
+  })
+  await flushPromises()
+  answer({ ok: true })
+  const { recommendations: later, shown } = await again
+  expect([later.resumeUrl, later.switching, later.isForOther, shown()]).toEqual([
+    resume('b'),
+    false,
+    false,
+    [4],
+  ])
+})
+
+it('an answer without a list is a failure, and a null list is empty', async () => {
+  const { recommendations, answers } = await open({ '/vacancies/for-me': () => ({}) })
+  expect(recommendations.error).toBe('Не удалось загрузить рекомендации')
+  answers['/vacancies/for-me'] = () => ({ items: null })
+  await recommendations.load()
+  expect([recommendations.error, recommendations.items]).toEqual(['', []])
+})
 
 it('reads again which resume is in use when the server’s has changed', async () => {
   const { recommendations, calls, answers } = await open({ '/vacancies/for-me': () => json({}, 409) })

@@ -18,6 +18,17 @@ const ASKED_FOR = 20
 /** The server has another resume or HH account than this page knew. */
 const isOutdated = (failure: unknown) => failure instanceof ApiError && failure.status === 409
 
+interface ResumeSwitch {
+  url: string
+  /** Rejects when the server keeps the former resume. */
+  done: Promise<void>
+}
+/** Goes on when its user leaves the page, which shows it again when they come back meanwhile. */
+let switchUnderWay: ResumeSwitch | null = null
+onServerStateEvent((event) => {
+  if (event === 'session-reset' || event === 'hh-session-switched') switchUnderWay = null
+})
+
 /** The vacancies that the AI chose for the user's resume, and which resume that is. */
 export function useRecommendations() {
   const loads = useLatest()
@@ -32,8 +43,10 @@ export function useRecommendations() {
     context: shallowRef<ResumeContext | null>(null),
     /** The resume that is shown as chosen. */
     resumeUrl: ref<string | null>(null),
+    /** The server's code for why it has no resume of the HH account. */
+    noResumeReason: ref<string | null>(null),
   })
-  const { answer, showWeak, context, resumeUrl } = view
+  const { answer, showWeak, context, resumeUrl, noResumeReason } = view
   const hidden = view.hidden.value
   const loading = ref(false)
   const failure = shallowRef<{ reason: unknown; fallback: () => string } | null>(null)
@@ -69,11 +82,18 @@ export function useRecommendations() {
       if (!context.value) throw new Error()
       const next = await api.getForMeVacancies(ASKED_FOR)
       if (!isCurrent()) return
+      const isList = next.items !== undefined || next.resume_required || (next.status ?? 'ok') !== 'ok'
+      if (!isList) throw new Error()
       const { built_for_session_id: account } = next
       if (account !== undefined && account !== (context.value.hh_session_id ?? null)) {
         context.value = null
         await readContext()
         if (!isCurrent()) return
+      }
+      if (next.resume_required && !next.items?.length) {
+        const resumes = await api.getResumes().catch(() => null)
+        if (!isCurrent()) return
+        noResumeReason.value = resumes?.reason ?? null
       }
       answer.value = { ...next, items: readVacancies(next.items) }
     } catch (reason) {
@@ -91,6 +111,7 @@ export function useRecommendations() {
 
   /** For the page that opens. "Back" has brought the list with it, so nobody waits for the AI again. */
   async function start(): Promise<void> {
+    if (switchUnderWay) return follow(switchUnderWay)
     if (items.value.length === 0) return load()
     const before = context.value
     await readContext()
@@ -111,21 +132,34 @@ export function useRecommendations() {
 
   async function chooseResume(url: string): Promise<void> {
     if (switching.value || !context.value) return
+    const own: ResumeSwitch = { url, done: holdResume(url) }
+    switchUnderWay = own
+    const end = () => {
+      if (switchUnderWay === own) switchUnderWay = null
+    }
+    own.done.then(end, end)
+    await follow(own)
+  }
+
+  async function follow({ url, done }: ResumeSwitch): Promise<void> {
     const isCurrent = choices.begin()
     const before = savedUrl
     resumeUrl.value = url
     switching.value = true
     failure.value = null
     try {
-      await holdResume(url)
+      await done
       if (!isCurrent()) return
       savedUrl = url
       await load()
     } catch (reason) {
       if (!isCurrent()) return
       if (isOutdated(reason)) context.value = null
-      failure.value = { reason, fallback: () => t('Не удалось пересобрать подбор под это резюме') }
       resumeUrl.value = before
+      // Whoever has come back during the switch sees no list yet.
+      if (items.value.length === 0) await load()
+      if (!isCurrent()) return
+      failure.value ??= { reason, fallback: () => t('Не удалось пересобрать подбор под это резюме') }
     } finally {
       if (isCurrent()) switching.value = false
     }
@@ -159,7 +193,9 @@ export function useRecommendations() {
   }
   onScopeDispose(
     onServerStateEvent((event) => {
-      if (event === 'hh-session-switched') startOver()
+      if (event !== 'hh-session-switched') return
+      startOver()
+      useToast().info(t('Теперь активен другой аккаунт HH: подбираем вакансии под его резюме.'))
     }),
   )
 
@@ -171,6 +207,7 @@ export function useRecommendations() {
     loading,
     error: computed(() => (failure.value ? failureText(failure.value.reason, failure.value.fallback()) : '')),
     resumeRequired: computed(() => Boolean(answer.value.resume_required) && items.value.length === 0),
+    noResumeReason,
     /** "degraded", "budget_exhausted" or "ok". */
     status: computed(() => answer.value.status ?? 'ok'),
     /** The name of the uploaded resume that the list was built for; null for one on HH. */

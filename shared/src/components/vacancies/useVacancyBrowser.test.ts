@@ -75,6 +75,9 @@ it('bounds of a salary that were typed the wrong way round change places', () =>
   const { browser, calls } = open()
   browser.edit({ salaryMin: 300, salaryMax: 200 })
   browser.checkSalary()
-  expect([browser.filters.salaryMin, browser.filters.salaryMax]).toEqual([200, 300])
   expect(calls[0]?.path).toContain('salary_min=200000&salary_max=300000')
+  // The user may be about to change the other field, too.
+  expect([browser.filters.salaryMin, browser.filters.salaryMax]).toEqual([300, 200])
+  browser.orderSalary()
+  expect([browser.filters.salaryMin, browser.filters.salaryMax]).toEqual([200, 300])
 })

@@ -13,6 +13,7 @@ import {
   type ListFilter,
   PER_PAGE,
   salaryAmount,
+  salaryBounds,
   searchQuery,
   type VacancyFilters,
 } from './vacancyFilters'
@@ -77,23 +78,23 @@ export function useVacancyBrowser() {
     })
   }
 
-  /**
-   * Call it when the user leaves a field of the salary. A bound that is no amount is removed; bounds that were typed the
-   * wrong way round change places.
-   */
+  /** Call it when the user has changed a field of the salary. A bound that is no amount is removed. */
   function checkSalary(): void {
     const checked = (bound: number | null) => (salaryAmount(bound) ? bound : null)
-    const min = checked(filters.salaryMin)
-    const max = checked(filters.salaryMax)
-    const isReversed = min !== null && max !== null && min > max
-    change(isReversed ? { salaryMin: max, salaryMax: min } : { salaryMin: min, salaryMax: max })
+    change({ salaryMin: checked(filters.salaryMin), salaryMax: checked(filters.salaryMax) })
   }
 
-  function search(text = typed.value): void {
+  /** Call it when the user has left both fields: bounds that were typed the wrong way round change places. */
+  function orderSalary(): void {
+    const { min, max } = salaryBounds(filters)
+    Object.assign(filters, { salaryMin: min, salaryMax: max })
+  }
+
+  function search(text = typed.value): Promise<void> {
     typed.value = text
     const query = text.trim()
     Object.assign(filters, { query })
-    void load()
+    return load()
   }
 
   function applyEmployer(): void {
@@ -131,6 +132,7 @@ export function useVacancyBrowser() {
     change,
     toggle,
     checkSalary,
+    orderSalary,
     applyEmployer,
     toggleEmployer(value: string) {
       filters.employer = filters.employer === value ? '' : value

@@ -36,12 +36,21 @@ export function useVacancySelection(list: () => readonly Vacancy[], isWide: Read
     }
   }
 
+  /** Call it before a vacancy is removed from the list: the one that takes its place opens. */
+  function moveOn(id: VacancyId): void {
+    if (selectedId.value !== id) return
+    const place = list().findIndex((vacancy) => vacancy.id === id)
+    const next = list()[place + 1] ?? list()[place - 1]
+    selectedId.value = next?.id ?? null
+  }
+
   return reactive({
     selected,
     /** Whether the page chose the vacancy, rather than the user. */
     isAuto: computed(() => selectSource.value === 'auto'),
     expandedId,
     choose,
+    moveOn,
     /** Closes the vacancy that is open in its place. */
     fold: () => (expandedId.value = null),
   })

@@ -51,8 +51,14 @@ export function salaryAmount(thousands: number | null): number | undefined {
   return Number.isFinite(amount) && amount > 0 ? amount : undefined
 }
 
+/** The bounds in thousands, the lower one first: the user may still be typing them the wrong way round. */
+export function salaryBounds({ salaryMin: min, salaryMax: max }: VacancyFilters) {
+  return min !== null && max !== null && min > max ? { min: max, max: min } : { min, max }
+}
+
 /** The query of a page of the index. */
 export function searchQuery(filters: VacancyFilters, page: number): URLSearchParams {
+  const { min, max } = salaryBounds(filters)
   const values: Record<string, string | number | undefined> = {
     page,
     per_page: PER_PAGE,
@@ -60,8 +66,8 @@ export function searchQuery(filters: VacancyFilters, page: number): URLSearchPar
     q: filters.query,
     work_format: filters.format.join(','),
     experience_level: filters.level.join(','),
-    salary_min: salaryAmount(filters.salaryMin),
-    salary_max: salaryAmount(filters.salaryMax),
+    salary_min: salaryAmount(min),
+    salary_max: salaryAmount(max),
     currency: filters.currency.join(','),
     upstream_source: filters.source.join(','),
     country: filters.country.join(','),
@@ -79,13 +85,14 @@ const oneOrList = ([first, ...others]: string[]) => (first && others.length > 0 
 
 /** What a subscription to these filters holds. The order of the list is no filter. */
 export function subscriptionOf(filters: VacancyFilters): SubscriptionFilters {
+  const { min, max } = salaryBounds(filters)
   const list = (values: string[]) => (values.length > 0 ? [...values] : undefined)
   const all: { [K in keyof SubscriptionFilters]: SubscriptionFilters[K] | undefined } = {
     q: filters.query || undefined,
     work_format: oneOrList(filters.format),
     experience_level: oneOrList(filters.level),
-    salary_min: salaryAmount(filters.salaryMin),
-    salary_max: salaryAmount(filters.salaryMax),
+    salary_min: salaryAmount(min),
+    salary_max: salaryAmount(max),
     currency: list(filters.currency),
     upstream_source: list(filters.source),
     country: list(filters.country),
@@ -105,7 +112,7 @@ export function salaryCurrency({ currency }: VacancyFilters): string {
 
 /** "100–200к", "от 3к USD"; an empty text without a bound. */
 export function salaryLabel(filters: VacancyFilters): string {
-  const { salaryMin: p0, salaryMax: p1 } = filters
+  const { min: p0, max: p1 } = salaryBounds(filters)
   const range =
     p0 !== null && p1 !== null
       ? t('{p0}–{p1}к', { p0, p1 })
