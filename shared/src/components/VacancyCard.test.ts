@@ -7,7 +7,7 @@ const vacancy = {
   title: 'Аналитик',
   url: 'https://hh.ru/vacancy/1',
   employer: 'Синий Кит',
-  snippet: 'Знание <highlighttext>SQL</highlighttext>',
+  snippet: 'Знание <highlighttext>SQL</highlighttext> &amp; &lt;b&gt;C++&lt;/b&gt;',
 }
 const show = (url = vacancy.url) =>
   mount(VacancyCard, { props: { vacancy: { ...vacancy, url }, decision: null } })
@@ -57,7 +57,7 @@ it('leaves once, also when a finger lets go while a button’s decision begins',
 
 it('shows a stranger’s snippet as text, and links only to safe addresses', () => {
   const card = show()
-  expect(card.text()).toContain('Знание SQL')
+  expect(card.text()).toContain('Знание SQL & <b>C++</b>')
   expect(card.get('a').attributes('href')).toBe(vacancy.url)
   expect(show('javascript:alert(1)').find('a').exists()).toBe(false)
 })

@@ -89,7 +89,8 @@ export interface SwipeVacancy {
 }
 
 export interface SwipeSearchAnswer {
-  items?: SwipeVacancy[]
+  /** Null when nothing was found. */
+  items?: SwipeVacancy[] | null
   has_more?: boolean
   next_page?: number | null
   error?: string | null

@@ -4,6 +4,7 @@ import { useKeptView } from '@shared/composables/useKeptView'
 import { useLatest } from '@shared/composables/useLatest'
 import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
+import { decodeEntities } from '@shared/utils/textOfHtml'
 import type { MessageLine } from './useMessageLine'
 
 /** So many pages in a row are asked for unasked while they bring nothing new. */
@@ -83,7 +84,7 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
   }
 
   function takePage(answer: SwipeSearchAnswer, requestedPage: number): void {
-    const received = answer.items ?? []
+    const received = (answer.items ?? []).map(asText)
     const fresh = uniqueVacancies(received)
     items.value = [...items.value, ...fresh]
     if (fresh.length > 0) hadCards.value = true
@@ -180,4 +181,11 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
 
 export type SwipeSearch = ReturnType<typeof useSwipeSearch>
 
-const isRefused = ({ error, items }: SwipeSearchAnswer) => Boolean(error) || !Array.isArray(items)
+const isRefused = ({ error, items }: SwipeSearchAnswer) => Boolean(error) || items === undefined
+
+/** Titles and names come with HTML entities now and then. */
+const asText = (vacancy: SwipeVacancy): SwipeVacancy => ({
+  ...vacancy,
+  title: decodeEntities(vacancy.title),
+  employer: decodeEntities(vacancy.employer),
+})
