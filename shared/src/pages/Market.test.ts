@@ -112,6 +112,7 @@ it('removes the result as soon as the query changes, and drops late answers', as
 
 it('leaves out what the service doesn’t know', async () => {
   const { page, search } = await openPage()
+  answer = () => ({ stats: { ...STATS, best_days: null, top_skills: null } })
   await search('бариста')
   expect(page.text()).toContain('Источники')
   for (const title of ['Зарплатный диапазон', 'Динамика', 'Дни публикации', 'Топ'])
@@ -125,6 +126,7 @@ it('leaves out what the service doesn’t know', async () => {
 it.each([
   [{ error: 'Запрос слишком общий.' }, 'Запрос слишком общий.'],
   [json({ detail: 'Сервис на обслуживании.' }, 503), 'Сервис на обслуживании.'],
+  [{}, 'Ошибка загрузки'],
 ])('offers a retry after %o', async (failure, text) => {
   const { page, press, search } = await openPage()
   answer = () => failure

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import type { SkillTestStatus } from '@shared/api'
 import { variantsLabel } from '@shared/components/skillTests/testTexts'
+import { requireHhAccount } from '@shared/lib/requireHhAccount'
 import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
 import SkillTests from './SkillTests.vue'
@@ -26,6 +27,8 @@ const PASSED: SkillTestStatus = {
 let status: () => SkillTestStatus | Response | Promise<SkillTestStatus>
 let list: () => object
 let start: () => object
+/** The HH account that is active on the server. */
+let account = 7
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -37,6 +40,7 @@ afterEach(() => vi.useRealTimers())
 
 function answer({ method, path }: RecordedCall) {
   if (method === 'POST') return start()
+  if (path === '/api/settings') return { hh_session_id: account, filters: {} }
   return path === '/api/skill-tests' ? list() : status()
 }
 
@@ -114,6 +118,17 @@ it.each([
   await press('Средний')
   expect(page.text()).toContain(shown)
   expect(count('POST /start')).toBe(0)
+})
+
+it('starts no test for an HH account that became active elsewhere', async () => {
+  const { page, press, count } = await openPage()
+  await requireHhAccount()
+  await press('SQL')
+  account++
+  await press('Средний')
+  expect(count('POST /start')).toBe(0)
+  expect(page.text()).toContain('Выбери тест')
+  expect(page.text()).toContain('Аккаунт HH сменился, поэтому ничего не сделано.')
 })
 
 it.each([

@@ -18,6 +18,22 @@ interface Analysis {
   stats: MarketStats | null
 }
 
+const LISTS = [
+  'by_month',
+  'best_days',
+  'source_distribution',
+  'experience',
+  'schedule',
+  'top_skills',
+  'top_employers',
+] as const satisfies readonly (keyof MarketStats)[]
+
+/** Empty lists may come as null. */
+const withLists = (stats: MarketStats): MarketStats => ({
+  ...stats,
+  ...Object.fromEntries(LISTS.map((list) => [list, (stats[list] as unknown[] | null) ?? []])),
+})
+
 /** What the service knows about the vacancies that fit a query. */
 export function useMarketAnalysis() {
   const { query, sources, days, isAsked } = useKeptView('market', {
@@ -36,8 +52,8 @@ export function useMarketAnalysis() {
       const asked = { query: query.value.trim(), sources: sources.value, days: days.value }
       const limited = asked.sources.length < SOURCE_OPTIONS.length ? [...asked.sources] : null
       const { error, stats } = await api.getMarketStats(asked.query, limited, asked.days)
-      if (error) throw new Error(error)
-      return { ...asked, stats: stats ?? null }
+      if (error || stats === undefined) throw new Error(error ?? '')
+      return { ...asked, stats: stats && withLists(stats) }
     },
     (failure) => failureText(failure, t('Ошибка загрузки')),
     { onDemand: true },

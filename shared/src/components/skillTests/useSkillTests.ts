@@ -3,6 +3,7 @@ import { api, type SkillTest, type SkillTestStatus, type SkillTestVariant } from
 import { useLatest } from '@shared/composables/useLatest'
 import { useSerialPoll } from '@shared/composables/useSerialPoll'
 import { failureText } from '@shared/lib/failureText'
+import { requireHhAccount } from '@shared/lib/requireHhAccount'
 import { onServerStateEvent, sessionEpoch } from '@shared/lib/serverStateBus'
 import { activeStates } from './testTexts'
 
@@ -133,7 +134,8 @@ export function useSkillTests() {
       const before = await checkStatus(isActive)
       if (!isCurrent()) return
       notice.value = ''
-      if (!before || isActive(before)) return
+      if (!before || isActive(before) || !(await isForShownAccount())) return
+      if (!isCurrent()) return
       error.value = ''
       status.value = null
       screenshot.value = ''
@@ -142,6 +144,18 @@ export function useSkillTests() {
       await sendStart(test, variant, isCurrent)
     } finally {
       if (isCurrent()) starting.value = null
+    }
+  }
+
+  /** A test can't be taken again for a month, so it isn't started for an account that became active elsewhere. */
+  async function isForShownAccount(): Promise<boolean> {
+    try {
+      await requireHhAccount()
+      return true
+    } catch (failure) {
+      // After a switch the list is loading anew, and shows this message.
+      notice.value = failureText(failure, 'Ошибка запуска')
+      return false
     }
   }
 
