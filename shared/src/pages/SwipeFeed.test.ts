@@ -233,7 +233,10 @@ it.each([
   })
 })
 
-it('follows the run that began although the answer to "apply" was lost', async () => {
+it.each([
+  ['goes on', 'queued', 'В очереди'],
+  ['has ended', 'idle', ''],
+])('shows the run that %s although the answer to "apply" was lost', async (_, state, text) => {
   let held: object[] = [like(1), like(2), like(3)]
   const feed = await open({
     'GET /vacancies/liked': () => ({ items: held }),
@@ -241,12 +244,14 @@ it('follows the run that began although the answer to "apply" was lost', async (
       held = []
       return json({}, 503)
     },
-    'GET /apply/status': () => ({ state: 'queued', progress: 0 }),
+    'GET /apply/status': () => ({ state, progress: 0 }),
   })
   await feed.click('Откликнуться на 3 вакансии')
-  await vi.waitFor(() => expect(feed.text()).toContain('В очереди'))
+  await vi.waitFor(() => {
+    expect(document.querySelectorAll('[aria-label^="Убрать «"]')).toHaveLength(0)
+    expect(feed.text()).toContain(text)
+  })
   expect(feed.text()).not.toContain('Ошибка')
-  expect(document.querySelectorAll('[aria-label^="Убрать «"]')).toHaveLength(0)
 })
 
 async function openSheet(answers: Answers) {

@@ -52,8 +52,11 @@ export function useApplyLiked(liked: LikedVacancies, undo: SwipeUndo, isReady: (
 
   async function startRun(): Promise<void> {
     const asked = liked.items.map((like) => like.vacancy_id)
+    /** A run takes its vacancies out of the list, the oldest first. A short one may have ended already. */
+    const hasTaken = async () =>
+      (await liked.refresh()) && !liked.items.some((like) => like.vacancy_id === asked[0])
     const answer = await api.applyLiked().catch(async (failure) => {
-      if (isAnswerLost(failure) && (await isRunGoing())) return null
+      if (isAnswerLost(failure) && ((await isRunGoing()) || (await hasTaken()))) return null
       throw failure
     })
     if (!answer) {
