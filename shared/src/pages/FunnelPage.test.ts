@@ -7,7 +7,7 @@ import { useToastState } from '@shared/composables/useToast'
 import { settingsQuery } from '@shared/lib/serverQueries'
 import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { dismissToasts } from '../../../test/ui/dismissToasts'
-import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
+import { fakeService, HUNG, json, type RecordedCall } from '../../../test/ui/fakeService'
 import FunnelPage from './FunnelPage.vue'
 
 /** What the service holds. */
@@ -122,6 +122,16 @@ it('moves a card only when the server has, and leaves it in its stage after a re
   expect(stageOf('Вакансия 101')).toContain('Интервью')
   await move('Вакансия 101', 'Отправлено')
   expect(calls.filter(({ method }) => method === 'PATCH').at(-1)?.body).toEqual({ outcome: null })
+})
+
+it('sends one move of a card at a time, also while another card moves', async () => {
+  const { move, calls } = await openPage()
+  special = ({ method }) => (method === 'PATCH' ? HUNG : undefined)
+  for (const title of ['Вакансия 101', 'Вакансия 102', 'Вакансия 101']) await move(title, 'Интервью')
+  expect(calls.filter(({ method }) => method === 'PATCH').map(({ path }) => path)).toEqual([
+    '/api/applications/1/outcome',
+    '/api/applications/2/outcome',
+  ])
 })
 
 it('opens the list of stages on a letter, which would move the card to a stage that begins with it', async () => {

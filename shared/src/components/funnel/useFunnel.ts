@@ -130,14 +130,14 @@ export function useFunnel() {
     }
   }
 
-  const movingId = ref<number | null>(null)
+  const movingIds = reactive(new Set<number>())
   /** The card that the user has moved last: it is highlighted where it appears, and takes the focus. */
   const arrivedId = ref<number | null>(null)
 
   async function moveCard(card: FunnelCard, outcome: FunnelOutcome | null): Promise<void> {
     const from = card.outcome ?? null
-    if (outcome === from) return
-    movingId.value = card.id
+    if (outcome === from || movingIds.has(card.id)) return
+    movingIds.add(card.id)
     arrivedId.value = null
     let isShown: boolean
     try {
@@ -151,7 +151,7 @@ export function useFunnel() {
       if (isShown) void reload()
       else toast.error(t('Не удалось перенести карточку.'))
     }
-    if (movingId.value === card.id) movingId.value = null
+    movingIds.delete(card.id)
     if (isShown) arrivedId.value = card.id
   }
 
@@ -190,7 +190,7 @@ export function useFunnel() {
 
     openList,
     openStage: (stage: FunnelStage) => (openList.value = listOf(stage, loaded.data)),
-    movingId,
+    movingIds,
     arrivedId,
     changedIds,
     moveCard,
