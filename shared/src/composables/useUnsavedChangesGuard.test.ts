@@ -34,6 +34,15 @@ it('leaves without a question when the page’s own rule allows it', async () =>
   expect([router.currentRoute.value.path, prompt.value]).toEqual(['/next', false])
 })
 
+it('goes on when a running save has answered the question', async () => {
+  const { router, dirty, prompt } = await openPage([false])
+  const leaving = router.push('/next')
+  await expect.poll(() => prompt.value).toBe(true)
+  dirty.value = false
+  await leaving
+  expect([router.currentRoute.value.path, prompt.value]).toEqual(['/next', false])
+})
+
 it('asks once for a navigation and a sign-out at the same time, and again after “stay”', async () => {
   const { router, prompt, resolveLeave } = await openPage([false, false])
   const leaving = router.push('/next')

@@ -1,4 +1,4 @@
-import { onScopeDispose, type Ref } from 'vue'
+import { onScopeDispose, type Ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import { isLeaveGranted, registerLeaveQuestion } from '@shared/lib/leaveQuestion'
 import { holdRouteNavigationIndicator } from '@shared/lib/routeNavigationIndicator'
@@ -58,6 +58,11 @@ export function useUnsavedChangesGuard(
     closeQuestion?.(leave)
     closeQuestion = undefined
   }
+
+  // A save that was already running when the user wanted to leave answers the question by succeeding.
+  watch(hasUnsaved, (unsaved) => {
+    if (!unsaved && prompt.value) resolveLeave(true)
+  })
 
   const removeGuard = useRouter().beforeEach((to, from) =>
     to.fullPath === from.fullPath || isLeaveGranted() ? true : requestLeave(),
