@@ -55,7 +55,7 @@ it('keeps the letter that the AI has written, and then the choice of AI letters'
 })
 
 it('an own AI provider takes the place of the models, until it is deleted', async () => {
-  const { page } = app
+  const { page, service } = app
   const key = page.getByLabel('API-ключ')
   await open('/account/ai')
   await page.getByRole('button', { name: 'Своя AI-модель' }).click()
@@ -64,6 +64,17 @@ it('an own AI provider takes the place of the models, until it is deleted', asyn
   await key.fill('wrong')
   await press('Проверить подключение')
   await page.getByRole('alert').filter({ hasText: 'Провайдер не принял ключ' }).waitFor()
+
+  // A busy button has other words and the same width.
+  const check = page.getByRole('button', { name: /^Провер/ })
+  const width = async () => Math.round((await check.boundingBox())?.width ?? 0)
+  const before = await width()
+  await service.control('/faults', { path: '/api/settings/llm-provider/test', times: 1, delayMs: 1500 })
+  await check.click()
+  await page.getByText('Проверяем…').waitFor()
+  expect(await width()).toBe(before)
+  await page.getByRole('alert').filter({ hasText: 'Провайдер не принял ключ' }).waitFor()
+
   await key.fill('right')
   await key.press('Enter')
   await page.getByText('Своя модель: my-model').waitFor()

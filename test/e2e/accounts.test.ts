@@ -92,7 +92,7 @@ it('a cancelled sign-in stays cancelled, whatever comes late, and the next one g
 })
 
 it('warns before a switch that ends a run, shows a failed one as it is, and drops what belonged to the account', async () => {
-  const { app, page, service, button, account, says, requests } = await openAccounts('accounts')
+  const { app, page, service, button, account, says } = await openAccounts('accounts')
   const started = await callService(app, '/apply', { query: 'аналитик', target_vacancies: 50 })
   expect(started).toEqual({ ok: true })
   const isActive = (name: string) => account(name).locator('[aria-current="true"]').count()
@@ -101,23 +101,23 @@ it('warns before a switch that ends a run, shows a failed one as it is, and drop
     await says('Сейчас идёт автоотклик.')
     await button('Переключить').click()
   }
-  const openProfile = async () => {
-    await page.getByRole('link', { name: 'Профиль' }).click()
-    await page.getByRole('heading', { name: 'Профиль' }).waitFor()
+  /** Looks at the resumes on another page, and comes back. */
+  const seesResumes = async (text: string) => {
+    await page.getByRole('link', { name: 'AI и письма' }).click()
+    await page.getByText(text).first().waitFor()
     await page.getByRole('link', { name: 'Аккаунты HH' }).click()
-    return (await requests('/api/settings')).length
   }
-  const settingsReads = await openProfile()
+  await seesResumes('Продуктовый аналитик')
 
   await service.control('/faults', { path: '/api/hh/sessions/*', method: 'PUT', times: 1, status: 500 })
   await switchTo('vk:id48210377')
   await page.getByRole('alert').waitFor()
   expect(await isActive('Основной')).toBe(1)
-  expect(await openProfile()).toBe(settingsReads)
+  await seesResumes('Продуктовый аналитик')
 
   await switchTo('vk:id48210377')
   await until(async () => (await isActive('vk:id48210377')) === 1, 'the other account')
-  expect(await openProfile()).toBe(settingsReads + 1)
+  await seesResumes('На HH.RU не найдено резюме')
 
   // Switching accounts has ended the run, so the user can switch back.
   await account('Основной').getByRole('button', { name: 'Выбрать' }).click()

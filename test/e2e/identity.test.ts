@@ -87,7 +87,8 @@ it('asks before an unsaved name is left, but not about the language, which retur
   const profileIsLeft = () => page.getByRole('heading', { name: 'Profile' }).waitFor({ state: 'detached' })
   await follow('Профиль')
   const language = page.getByRole('combobox')
-  await service.control('/faults', { path: '/api/settings', method: 'PUT', times: 1, status: 200, body: {} })
+  const refusal = { status: 200, body: { ok: false } }
+  await service.control('/faults', { path: '/api/settings', method: 'PUT', times: 1, ...refusal })
   await language.selectOption('English')
   await page.getByRole('alert').filter({ hasText: 'Не удалось сохранить язык' }).waitFor()
   expect(await language.locator(':checked').textContent()).toContain('Русский')

@@ -112,6 +112,7 @@ it('an unlink that leaves the data with Telegram changes whom the window belongs
     false,
     false,
   ])
+  expect(identity.problem).toBeNull()
   expect(order).toEqual(['owner', 'providers'])
 })
 
@@ -122,7 +123,6 @@ it('an unlink whose answer was lost is read from the account, and no failure', a
   answers['POST /api/auth/telegram-unlink'] = () => json({}, 502)
   await identity.doUnlinkTelegram()
   expect([identity.telegramLinked, Boolean(identity.problem)]).toEqual([true, true])
-  identity.closeProblem()
   answers['GET /api/auth/me'] = () => ({ user_id: 1, telegram_id: null })
   await identity.doUnlinkTelegram()
   expect([identity.telegramLinked, identity.problem]).toEqual([false, null])

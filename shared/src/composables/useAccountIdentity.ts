@@ -170,6 +170,7 @@ export function useAccountIdentity({ onOwnerChanged }: Options = {}) {
 
   async function doUnlinkTelegram(): Promise<void> {
     showUnlinkConfirm.value = false
+    closeProblem()
     unlinkBusy.value = true
     try {
       const ownerChanged = await sendUnlink()

@@ -71,7 +71,6 @@ export function useBoostHours({ onSaved }: { onSaved: (hours: number[] | null) =
   async function send(): Promise<boolean> {
     const fallback = t('Не удалось сохранить часы автоподъёма.')
     saving.value = dirty.value
-    error.value = ''
     try {
       // The user may change them again while a request runs.
       while (dirty.value) {
@@ -82,6 +81,8 @@ export function useBoostHours({ onSaved }: { onSaved: (hours: number[] | null) =
         clearTimeout(timer)
         onSaved(sent)
       }
+      // Only now: the message has the button for the retry, which shows that it runs.
+      error.value = ''
       return true
     } catch (failure) {
       error.value = failureText(failure, fallback)
