@@ -1,5 +1,6 @@
 import { computed, reactive, readonly, ref, shallowRef } from 'vue'
 import type { Vacancy } from '@shared/api'
+import { companyKey } from '@shared/components/filters/useCompanyBlacklist'
 import { useKeptView } from '@shared/composables/useKeptView'
 import { useLatest } from '@shared/composables/useLatest'
 import { useLoad } from '@shared/composables/useLoad'
@@ -135,7 +136,7 @@ export function useVacancyBrowser() {
     orderSalary,
     applyEmployer,
     toggleEmployer(value: string) {
-      filters.employer = filters.employer === value ? '' : value
+      filters.employer = companyKey(filters.employer) === companyKey(value) ? '' : value
       applyEmployer()
     },
     clear: () => change(freshFilters()),
