@@ -5,7 +5,7 @@ import { liveWindow } from './liveWindow'
 import { isOwnRendererUrl } from './ownRendererUrl'
 import { createRendererRecovery } from './rendererRecovery'
 import type { Shell, ShellWindow } from './shell/types'
-import { translate } from './translate'
+import { type HostText, translate } from './translate'
 import { confirmLeaveDespiteUnload, confirmReload, type ShowMessageBox } from './windowPrompts'
 
 interface Options {
@@ -25,10 +25,10 @@ interface Options {
 export function createMainWindow({ shell, indexFile, onClosed, onUnsavedWork, log }: Options): ShellWindow {
   const window = shell.createWindow({ width: 1280, height: 840, title: 'Zelvora Desktop', indexFile })
   const indexUrl = pathToFileURL(indexFile).href
-  const t = (text: string) => translate(text, window)
+  const t = (text: HostText) => translate(text, window)
   const ask: ShowMessageBox = ({ message, detail, buttons, ...question }) =>
     shell.showMessageBox(
-      { ...question, message: t(message), detail: detail && t(detail), buttons: buttons.map(t) },
+      { ...question, message: t(message), detail: t(detail), buttons: buttons.map(t) },
       liveWindow(window),
     )
   const open = (url: string) =>

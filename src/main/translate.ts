@@ -1,7 +1,7 @@
 import type { ShellWindow } from './shell/types'
 
 /** The texts of the host's own dialogs. All others are translated by the page. */
-const ENGLISH: Readonly<Record<string, string>> = {
+const ENGLISH = {
   'Черновик статьи не сохранён или публикация ещё идёт':
     'The article draft is not saved, or it is still being published',
   'Если закрыть сейчас, несохранённые правки пропадут.': 'If you close now, unsaved changes will be lost.',
@@ -19,7 +19,10 @@ const ENGLISH: Readonly<Record<string, string>> = {
   Резюме: 'Resume',
 }
 
+/** A text that has its English above. */
+export type HostText = keyof typeof ENGLISH
+
 /** Returns a text of the host in the language that the window's page has now. */
-export function translate(text: string, window: ShellWindow | null): string {
-  return window?.language === 'en' ? (ENGLISH[text] ?? text) : text
+export function translate(text: HostText, window: ShellWindow | null): string {
+  return window?.language === 'en' ? ENGLISH[text] : text
 }

@@ -1,10 +1,18 @@
 import type { RecoveryReason } from './rendererRecovery'
 import type { MessageBoxOptions } from './shell/types'
+import type { HostText } from './translate'
+
+/** A message box in Russian, still to be translated. */
+interface Question extends MessageBoxOptions {
+  message: HostText
+  detail: HostText
+  buttons: HostText[]
+}
 
 /** Shows a message box over the window; resolves to the index of the clicked button. */
-export type ShowMessageBox = (options: MessageBoxOptions) => Promise<number>
+export type ShowMessageBox = (question: Question) => Promise<number>
 
-export const UNLOAD_PROMPT: MessageBoxOptions = {
+export const UNLOAD_PROMPT: Question = {
   type: 'warning',
   buttons: ['Остаться', 'Закрыть без сохранения'],
   defaultId: 0,
@@ -18,7 +26,7 @@ export async function confirmLeaveDespiteUnload(showMessageBox: ShowMessageBox):
   return (await showMessageBox(UNLOAD_PROMPT)) === 1
 }
 
-const RELOAD_PROMPTS: Record<RecoveryReason, Pick<MessageBoxOptions, 'buttons' | 'message'>> = {
+const RELOAD_PROMPTS: Record<RecoveryReason, Pick<Question, 'buttons' | 'message'>> = {
   unresponsive: {
     buttons: ['Подождать', 'Перезагрузить окно'],
     message: 'Окно Zelvora не отвечает',

@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { setInterfaceLanguage } from '@shared/i18n'
 import { animateValue, parseStatValue } from './countUp'
 
 it.each([
@@ -15,6 +16,13 @@ it.each([
   const read = parseStatValue(value)
   expect(read?.num).toBe(num)
   expect(read?.format(9876)).toBe(written)
+})
+
+it('takes the comma of an English number for what it is', () => {
+  setInterfaceLanguage('en')
+  const read = parseStatValue('~1,013.5 ₽')
+  expect(read?.num).toBe(1013.5)
+  expect([195, 12_480].map((n) => read?.format(n))).toEqual(['~195.0 ₽', '~12,480.0 ₽'])
 })
 
 it.each(['—', '', null, NaN, Infinity])('finds no number in %s', (value) => {

@@ -1,11 +1,16 @@
+import { interfaceLanguage } from '@shared/i18n'
+
 /** A number read from a text, with a function that writes other numbers in the same format. */
 export interface StatValue {
   num: number
   format: (n: number) => string
 }
 
-// Digits in groups of three, else plain digits; a point or a comma starts the decimals.
-const FIGURE = /(?:\d{1,3}(?:[ \u00A0\u202F]\d{3})+|\d+)(?:[.,]\d+)?/
+/** Digits in groups of three, or plain digits; the mark that starts the decimals; the decimals. */
+const FIGURES = {
+  ru: /(\d{1,3}(?:[ \u00A0\u202F]\d{3})+|\d+)(?:([.,])(\d+))?/,
+  en: /(\d{1,3}(?:,\d{3})+|\d+)(?:(\.)(\d+))?/,
+}
 
 /** Reads the first number in a text like "~12 480 ₽". A minus sign counts as text before the number. */
 export function parseStatValue(value: string | number | null | undefined): StatValue | undefined {
@@ -13,14 +18,13 @@ export function parseStatValue(value: string | number | null | undefined): StatV
     return Number.isFinite(value) ? { num: value, format: (n) => String(Math.round(n)) } : undefined
 
   const text = value ?? ''
-  const match = FIGURE.exec(text)
+  const match = FIGURES[interfaceLanguage.value].exec(text)
   if (!match) return undefined
-  const [figure] = match
+  const [figure, digits = '', point = '', decimals = ''] = match
   const prefix = text.slice(0, match.index)
   const suffix = text.slice(match.index + figure.length)
-  const group = /[^\d.,]/.exec(figure)?.[0]
-  const [, point = '', decimals = ''] = /([.,])(\d+)$/.exec(figure) ?? []
-  const num = Number(figure.replace(/[^\d.,]/g, '').replace(',', '.'))
+  const group = /\D/.exec(digits)?.[0]
+  const num = Number(`${digits.replace(/\D/g, '')}.${decimals}`)
   if (!Number.isFinite(num)) return undefined
 
   const format = (n: number) => {
