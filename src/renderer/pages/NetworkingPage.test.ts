@@ -118,7 +118,7 @@ it('notices that LinkedIn has signed the user out, and that they have signed in 
   const signedIn = sidecar.on['GET /health']!
   sidecar.on['GET /health'] = () => ({ ok: true, linkedin_session: 'missing' })
   await click('Проверить (dry-run)')
-  expect(page.text()).toContain('Сначала войди в LinkedIn на главном экране')
+  expect(page.text()).toContain('Сначала войди в LinkedIn на Главной')
   expect(isOff('Проверить (dry-run)')).toBe(true)
   sidecar.on['GET /health'] = signedIn
   await vi.advanceTimersByTimeAsync(3000)
