@@ -90,7 +90,7 @@ it('a service without device codes signs in through the sidecar, which is put ba
   expect(await page.evaluate('desktop.getToken()')).toBe(await sidecarToken())
 })
 
-it('an expired token opens the sign-in page, until a slow sidecar brings its renewed one', async () => {
+it('an expired token makes way for the one that a slow sidecar has renewed', async () => {
   const { app, page, signInButton, sidebar, address } = await launch({})
   await sidebar.waitFor()
 
@@ -98,9 +98,9 @@ it('an expired token opens the sign-in page, until a slow sidecar brings its ren
   await app.control('faults', { path: '/auth/refresh', delayMs: 3000 })
   await app.service.control('/set', { clockOffsetMs: 23 * 60 * 60_000 })
   await app.control('session', { renew: true })
-  await page.evaluate('localStorage.setItem("zv_clock_offset_ms", -25 * 60 * 60_000)')
+  await app.service.control('/set', { clockOffsetMs: 25 * 60 * 60_000 })
   await page.reload()
-  await signInButton.waitFor()
-  await sidebar.waitFor()
-  expect(await address()).toBe('#/')
+  // The service tells these figures only to whoever has a valid token.
+  await page.getByText('Успешных').waitFor()
+  expect([await address(), await signInButton.count()]).toEqual(['#/', 0])
 })
