@@ -11,6 +11,7 @@ import {
   type LinkedInProfileApplyRequest,
   type ProfileApplyAnswer,
 } from '@shared/lib/profileTools'
+import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
 import LinkedInAudit from './LinkedInAudit.vue'
 
@@ -234,4 +235,31 @@ it('asks before a profile is lost that the user has typed, but not one that can 
   await flushPromises()
   expect(document.body.textContent).toContain('Введённый текст профиля пропадёт.')
   expect(router.currentRoute.value.path).toBe('/elsewhere')
+})
+
+it('brings back a typed profile that the one on LinkedIn has replaced', async () => {
+  const { page, press } = await openAudit()
+  await press('Проверить ещё раз')
+  const text = () => page.get('textarea').element.value
+  const read = text()
+  await page.get('textarea').setValue('Веду аналитику')
+  await press('Собрать с моего профиля', 'Собрать с моего профиля')
+  expect(text()).toBe(read)
+  await press('Вернуть как было')
+  expect(text()).toBe('Веду аналитику')
+})
+
+it('keeps answers and new texts when the session expires, also while their user signs in to LinkedIn', async () => {
+  const { page, press, card, box, apply, open } = await openRewrites()
+  await page.get('textarea').setValue(' ')
+  await box('Хедлайн').setValue(true)
+  apply.mockResolvedValueOnce({ ok: false, error: 'auth_required' })
+  await press('Применить подтверждённые поля')
+  expect(card('Хедлайн')).toBeDefined()
+  page.unmount()
+  notifyServerStateEvent('session-reset')
+  const next = open()
+  await flushPromises()
+  expect(next.text()).toContain('б'.repeat(200))
+  expect(next.findAll<HTMLInputElement>('article input').some(({ element }) => element.checked)).toBe(false)
 })

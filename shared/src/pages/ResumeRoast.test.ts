@@ -396,6 +396,16 @@ it('asks before the user’s own texts are lost to another review', async () => 
   expect(page.text()).toContain('Какое резюме разобрать')
 })
 
+it('has each typed letter of an edit after the session has expired', async () => {
+  const { field, page } = await openPlan()
+  await field('Новый заголовок').setValue('Мой')
+  notifyServerStateEvent('session-reset')
+  page.unmount()
+  const next = await openPage()
+  await next.press('Применить')
+  expect(next.field('Новый заголовок').element.value).toBe('Мой')
+})
+
 it('does not ask, here or before a sign-out, about own texts that HH has', async () => {
   const first = await openPlan()
   await first.field('Новый заголовок').setValue('Мой')

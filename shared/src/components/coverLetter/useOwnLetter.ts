@@ -1,6 +1,7 @@
-import { computed, onScopeDispose, reactive, readonly, ref, watch } from 'vue'
+import { onScopeDispose, reactive, readonly, ref, watch } from 'vue'
 import { api } from '@shared/api'
 import { useLatest } from '@shared/composables/useLatest'
+import { useReplacedText } from '@shared/composables/useReplacedText'
 import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
 import { requireHhAccount } from '@shared/lib/requireHhAccount'
@@ -24,19 +25,12 @@ export function useOwnLetter({ get, set, isUsed, language }: Letter) {
   const requests = useLatest()
   const generating = ref(false)
   const error = ref('')
-  const replaced = ref<{ own: string; by: string } | null>(null)
+  const { restorable, replace, restore } = useReplacedText(get, set)
 
   // An error about a missing letter, or a failed attempt to write one, doesn't matter once there is a letter.
   watch(get, (text) => {
     if (text.trim()) error.value = ''
   })
-
-  /** Puts another text in the place of the user's own. */
-  function replace(by: string): void {
-    const own = get()
-    if (own.trim() && own !== by) replaced.value = { own, by }
-    set(by)
-  }
 
   /** Has the AI write the letter, which takes up to two minutes. */
   async function generate(): Promise<void> {
@@ -80,11 +74,8 @@ export function useOwnLetter({ get, set, isUsed, language }: Letter) {
     generate,
     cancel,
     replace,
-    /** Until the user edits what has taken the place of their text. */
-    restorable: computed(() => replaced.value !== null && replaced.value.by === get()),
-    restore(): void {
-      if (replaced.value) set(replaced.value.own)
-    },
+    restorable,
+    restore,
   })
 }
 

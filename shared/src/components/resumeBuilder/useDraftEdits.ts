@@ -82,8 +82,11 @@ export function useDraftEdits(builder: ResumeBuilder) {
       return
     }
     const written = valueFrom(field, text)
+    // Of several texts in a row, the first one is the user's.
+    const isAgain = restorable.value === nameOf(field, place)
+    const own = isAgain && replaced.value ? replaced.value.own : after
     current.value = withValue(now, field, place, written)
-    replaced.value = after.length ? { field, index: place, own: after, written } : null
+    replaced.value = own.length ? { field, index: place, own, written } : null
   }
 
   /** The field, named as in `suggesting`, whose own text can be brought back: until the user edits the AI's. */
@@ -91,7 +94,7 @@ export function useDraftEdits(builder: ResumeBuilder) {
     const { field, index, written } = replaced.value ?? {}
     if (!field || index === undefined || !current.value) return null
     if (!equal(valueOf(current.value, field, index), written)) return null
-    return field === 'experience' ? `${field}:${index}` : field
+    return nameOf(field, index)
   })
 
   function restore(): void {
@@ -103,6 +106,10 @@ export function useDraftEdits(builder: ResumeBuilder) {
 
   return reactive({ current, dirty, saving: readonly(saving), save, suggest, restorable, restore })
 }
+
+/** A field as `suggesting` names it. */
+const nameOf = (field: SuggestedField, index: number) =>
+  field === 'experience' ? `${field}:${index}` : field
 
 /** Finds an entry of the old list in the new one; -1 if it was removed. An edited entry stays in its place. */
 function placeAfter(before: DraftExperience[], after: DraftExperience[], place: number): number {

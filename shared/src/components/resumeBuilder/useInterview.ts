@@ -1,5 +1,6 @@
-import { computed, reactive, readonly, ref, shallowRef, watch } from 'vue'
+import { computed, reactive, readonly, ref, watch } from 'vue'
 import type { ResumeBuilderRun } from '@shared/api'
+import { useReplacedText } from '@shared/composables/useReplacedText'
 import type { ResumeBuilder } from '@shared/composables/useResumeBuilder'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
@@ -28,8 +29,10 @@ function notesOf(run: ResumeBuilderRun | null): Notes {
 /** The answer that the user is typing, and those that were sent. */
 export function useInterview(builder: ResumeBuilder) {
   const answer = ref('')
-  /** The user's text that the AI's has replaced. */
-  const replaced = shallowRef<{ own: string; written: string } | null>(null)
+  const { restorable, replace, restore } = useReplacedText(
+    () => answer.value,
+    (text) => (answer.value = text),
+  )
   const notes = ref<Notes>({})
   const length = computed(() => answer.value.trim().length)
   const isTooLong = computed(() => length.value > ANSWER_MAX)
@@ -78,12 +81,7 @@ export function useInterview(builder: ResumeBuilder) {
       useToast().info(t('Поле изменилось, пока AI думал, — твой текст остался.'))
       return
     }
-    answer.value = text
-    replaced.value = before.trim() ? { own: before, written: text } : null
-  }
-
-  function restore(): void {
-    if (replaced.value) answer.value = replaced.value.own
+    replace(text)
   }
 
   return reactive({
@@ -95,8 +93,7 @@ export function useInterview(builder: ResumeBuilder) {
     send,
     finish,
     suggest,
-    /** The user's own text can be brought back: until they edit the AI's. */
-    restorable: computed(() => replaced.value?.written === answer.value),
+    restorable,
     restore,
   })
 }

@@ -41,7 +41,6 @@ export function useRoastApply(page: RoastState, plan: RoastPlan, canReadHh: () =
   async function applySelected(): Promise<void> {
     const run = freeRun()
     if (!run || applyBlocked.value || alreadyApplied.value || plan.selectedCount === 0) return
-    plan.flushEditedProposed()
     run.writing = 'apply'
     run.error = ''
     const sections = plainCopy(selectionOf(run))

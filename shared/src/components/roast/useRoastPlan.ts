@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, reactive } from 'vue'
+import { computed, reactive } from 'vue'
 import { api, type ResumeSections } from '@shared/api'
 import { t } from '@shared/i18n'
 import { isAnalysisScopeActive, type ReplacedPlans } from '@shared/lib/resumeAnalysisStorage'
@@ -16,8 +16,6 @@ import {
   whileUnderWay,
 } from './roastRun'
 import type { RoastState } from './roastState'
-
-const EDIT_PERSIST_DELAY_MS = 400
 
 /** Sections that the AI can write once more by themselves. */
 type PlannedAnew = keyof ReplacedPlans
@@ -164,15 +162,6 @@ export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
     run.undoDone = false
   }
 
-  let edited: RoastRun | null = null
-  let timer: ReturnType<typeof setTimeout> | undefined
-
-  function flushEditedProposed(): void {
-    clearTimeout(timer)
-    if (edited) saveRun(edited)
-    edited = null
-  }
-
   function edit(change: ResumeSections): void {
     const { run } = page
     if (!run?.proposed) return
@@ -181,9 +170,8 @@ export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
     if (change.skills) delete run.replaced.skills
     if (change.experience) delete run.replaced.experience
     forgetApplied(run)
-    edited = run
-    clearTimeout(timer)
-    timer = setTimeout(flushEditedProposed, EDIT_PERSIST_DELAY_MS)
+    // At each key: the session may expire at any time, after which nothing is stored any more.
+    saveRun(run)
   }
 
   const editTextSection = (key: 'title' | 'about', text: string) => edit({ [key]: text })
@@ -223,16 +211,6 @@ export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
     saveRun(run)
   }
 
-  // Closing the window leaves no time for the timer.
-  const onHidden = () => document.hidden && flushEditedProposed()
-  document.addEventListener('visibilitychange', onHidden)
-  window.addEventListener('pagehide', flushEditedProposed)
-  onScopeDispose(() => {
-    document.removeEventListener('visibilitychange', onHidden)
-    window.removeEventListener('pagehide', flushEditedProposed)
-    flushEditedProposed()
-  })
-
   return reactive({
     effectiveProposed,
     selectedCount: computed(() => (page.run ? countSections(selectionOf(page.run)) : 0)),
@@ -247,7 +225,6 @@ export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
     toggle,
     showOld,
     chooseTarget,
-    flushEditedProposed,
   })
 }
 

@@ -78,7 +78,6 @@ export function useRoastReview(
   }
 
   function startRun({ kind, text = null }: Source, isRetry: boolean): RoastRun {
-    plan.flushEditedProposed()
     const before = page.run
     const run = createRun(page.scope, {
       sourceKind: kind,

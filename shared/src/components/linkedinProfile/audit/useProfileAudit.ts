@@ -1,6 +1,7 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { api, type LinkedInAuditResult } from '@shared/api'
 import { useWaitingState } from '@shared/components/linkedinProfile/useWaitingState'
+import { useKeptWork } from '@shared/composables/useKeptWork'
 import { useLatest } from '@shared/composables/useLatest'
 import { useToast } from '@shared/composables/useToast'
 import { useUnsavedChangesGuard } from '@shared/composables/useUnsavedChangesGuard'
@@ -89,6 +90,25 @@ function createAudit() {
     error.value = ''
     confirmReset.value = false
   }
+
+  // Here, not in the page: while the user signs in to LinkedIn, this waits for them without it.
+  useKeptWork({
+    name: () => 'linkedin-audit',
+    dirty: computed(() => hasWork.value || source.isTyped.value),
+    ready: () => true,
+    take: () => ({
+      text: source.profileText.value,
+      isTyped: source.isTyped.value,
+      audit: audit.value,
+      rewrites: rewrites.take(),
+    }),
+    bringBack(kept) {
+      source.edit(kept.text)
+      source.isTyped.value = kept.isTyped
+      audit.value = kept.audit
+      rewrites.bringBack(kept.rewrites)
+    },
+  })
 
   // The profile was that of another account.
   watch(

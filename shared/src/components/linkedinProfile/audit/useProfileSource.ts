@@ -1,6 +1,7 @@
 import { inject, ref, shallowRef } from 'vue'
 import { sendsUserAway } from '@shared/components/linkedinProfile/useWaitingState'
 import { useLatest } from '@shared/composables/useLatest'
+import { useReplacedText } from '@shared/composables/useReplacedText'
 import { type LinkedInProfileSections, profileTextFromSections } from '@shared/lib/linkedinProfileText'
 import { LINKEDIN_PROFILE_COLLECTOR, LINKEDIN_PROFILE_SECTIONS } from '@shared/lib/profileTools'
 import { readErrorText } from './auditErrors'
@@ -17,6 +18,7 @@ export function useProfileSource() {
   const profileText = ref('')
   /** The user has typed or pasted the text, or changed what was read. */
   const isTyped = ref(false)
+  const { restorable, replace, restore } = useReplacedText(() => profileText.value, edit)
   /** The sections of the last reading. */
   const ownSections = shallowRef<LinkedInProfileSections | null>(null)
   const collecting = ref(false)
@@ -44,6 +46,7 @@ export function useProfileSource() {
   /** Takes the place of the text on screen. */
   function show(reading: Reading & { ok: true }): void {
     ownSections.value = reading.sections
+    if (isTyped.value || restorable.value) replace(reading.text)
     profileText.value = reading.text
     isTyped.value = false
   }
@@ -90,6 +93,8 @@ export function useProfileSource() {
     show,
     edit,
     collect,
+    restorable,
+    restore,
     reset,
   }
 }

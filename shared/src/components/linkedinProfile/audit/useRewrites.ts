@@ -61,6 +61,11 @@ export function useRewrites(
     chosen: chosen.value,
     isCutShort: isCutShort.value || generating.value,
   })
+  function show(kept: ReturnType<typeof texts>): void {
+    variants.value = kept.variants
+    chosen.value = kept.chosen
+    isCutShort.value = kept.isCutShort
+  }
   /** The texts for the answers before the last change: the user may take it back. */
   let former: ReturnType<typeof texts> | null = null
 
@@ -92,11 +97,8 @@ export function useRewrites(
     (now, before) => {
       const kept = hasPreview.value ? texts(before) : former
       drop()
-      if (kept?.context === now) {
-        variants.value = kept.variants
-        chosen.value = kept.chosen
-        isCutShort.value = kept.isCutShort
-      } else former = kept
+      if (kept?.context === now) show(kept)
+      else former = kept
     },
     { flush: 'sync' },
   )
@@ -177,6 +179,21 @@ export function useRewrites(
     await rewriteMissing()
   }
 
+  /** The user's answers, with the new texts, for `bringBack`. */
+  const take = () => ({
+    open: open.value,
+    step: step.value,
+    answers: answers.value,
+    texts: texts(context.value),
+  })
+
+  function bringBack(kept: ReturnType<typeof take>): void {
+    answers.value = kept.answers
+    open.value = kept.open
+    step.value = kept.step
+    show(kept.texts)
+  }
+
   function start(): void {
     open.value = true
     step.value = 0
@@ -224,6 +241,8 @@ export function useRewrites(
     start,
     drop,
     forgetAnswers,
+    take,
+    bringBack,
     confirmedRequest,
     markWritten,
     /** Returns a check that stays true until the new texts are dropped or the page is left. */
