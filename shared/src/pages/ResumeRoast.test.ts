@@ -199,6 +199,23 @@ it.each([false, true])(
   },
 )
 
+it('gives up a review that falls silent, and keeps its beginning', async () => {
+  const body = new ReadableStream({
+    start: (controller) => controller.enqueue(new TextEncoder().encode('data: {"text":"Начало"}\n\n')),
+  })
+  special['/roast'] = () => new Response(body, { headers: { 'Content-Type': 'text/event-stream' } })
+  const { page, press } = await openPage()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  await press('Прожарить резюме')
+  expect(page.text()).toContain('Начало')
+  expect(page.text()).not.toContain('Прожарка прервана.')
+  await vi.advanceTimersByTimeAsync(5 * 60_000)
+  vi.useRealTimers()
+  await settle()
+  expect(page.text()).toContain('Прожарка прервана.')
+  expect(page.get('.reading').text()).toBe('Начало')
+})
+
 it('writes what is ticked and not on HH yet, on the next visit as well, until somebody rolls it back', async () => {
   const first = await openPlan()
   await first.tick('Применить навыки').setValue(false)

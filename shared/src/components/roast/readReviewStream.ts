@@ -1,3 +1,4 @@
+import { timeoutFor } from '@shared/api'
 import { isRecord } from '@shared/utils/isRecord'
 
 /** An event of the stream. `text` is the whole review so far. */
@@ -9,6 +10,9 @@ export interface ReviewEvent {
 
 /** "broken": the connection ended before the review did. */
 type ReviewEnd = 'complete' | 'broken' | { error: string }
+
+/** A stream that is silent for longer has ended, whatever the connection says. */
+const SILENCE_MS = timeoutFor('/roast')
 
 /** Reads the answer to the request for a review, and calls `take` for each event. */
 export async function readReviewStream(
@@ -22,7 +26,8 @@ export async function readReviewStream(
   const decoder = new TextDecoder()
   let rest = ''
   while (reader) {
-    const { done, value } = await reader.read()
+    const silence = setTimeout(() => void reader.cancel().catch(() => {}), SILENCE_MS)
+    const { done, value } = await reader.read().finally(() => clearTimeout(silence))
     if (done) break
     const lines = (rest + decoder.decode(value, { stream: true })).split('\n')
     rest = lines.pop() ?? ''
