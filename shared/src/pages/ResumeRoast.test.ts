@@ -596,6 +596,18 @@ it('keeps a pasted text for its HH account while another one is active', async (
   expect(field()).toBe('Мой текст')
 })
 
+it('keeps a text that was pasted before it was known for which HH account', async () => {
+  special['/dashboard'] = () => HUNG
+  const { page, press } = await openPage()
+  await press('или вставить текст вручную')
+  const field = page.get<HTMLTextAreaElement>('textarea[placeholder^="Вставь"]')
+  await field.setValue('Мой текст')
+  delete special['/dashboard']
+  notifyServerStateEvent('hh-session-switched')
+  await settle()
+  expect(field.element.value).toBe('Мой текст')
+})
+
 it.each([
   ['cv.PDF', '', 10, ''],
   ['cv', 'application/pdf', 10, ''],

@@ -40,8 +40,8 @@ warnBeforeSignOut(() => [...keptDrafts.keys()].some((key) => key.startsWith('roa
 
 onServerStateEvent((event) => {
   if (event !== 'session-reset' && event !== 'hh-session-switched') return
-  const { scope } = roastDrafts
-  if (scope && hasOwnTexts()) keptDrafts.set(keptAs(scope.accountId), { ...roastDrafts })
+  // Typed before it was known for which account, they are for the next one.
+  if (hasOwnTexts()) keptDrafts.set(keptAs(roastDrafts.scope?.accountId ?? null), { ...roastDrafts })
   Object.assign(roastDrafts, EMPTY)
 })
 
