@@ -27,7 +27,9 @@ export function useWritingLeave(studio: WritingStudio, publication: { leave: () 
 
   async function saveFirst(): Promise<boolean> {
     const timer = setTimeout(() => (isLeaving.value = true), QUICK_MS)
-    const isSaved = await studio.flush()
+    let isSaved = await studio.flush()
+    // The sidecar didn't answer. The studio would try again soon, so the page waits for that, too.
+    if (!isSaved && studio.saveState === 'unsaved') isSaved = await studio.flush()
     clearTimeout(timer)
     isLeaving.value = false
     return isSaved
