@@ -277,6 +277,8 @@ it('an expired session keeps a note and the answers of an interview preparation'
   await page.get('input[placeholder="Заметка…"]').setValue('перезвонить')
   await press('Подготовиться к собеседованию')
   const answerField = () => document.querySelector<HTMLTextAreaElement>('textarea')!
+  // The request for the questions is sent a little later than the click.
+  await vi.waitFor(() => expect(answerField()).toBeTruthy())
   answerField().value = 'Потому что'
   answerField().dispatchEvent(new Event('input'))
   notifyServerStateEvent('session-reset')
