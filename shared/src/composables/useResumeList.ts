@@ -1,9 +1,10 @@
-import { api, type JobBoardResume } from '@shared/api'
+import { api, type JobBoardResume, type ResumeList } from '@shared/api'
 import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
 import { resumeApplyBlockReason } from '@shared/lib/resumeGate'
 import { type Words, wordsOf } from '@shared/utils/wordsOf'
 import { useLoad } from './useLoad'
+import { useReconnect } from './useReconnect'
 
 const HH_RESUMES_URL = `https://${HH_SITE}/applicant/resumes`
 
@@ -30,28 +31,40 @@ interface ResumeChoice {
   blockReason: string | null
 }
 
-/**
- * The resumes of the active HH account, or of another one if `hhAccount` is its id. A failed request is an answer too: it
- * comes as a `problem`.
- */
-export function useResumeList(
-  onLoaded?: (blockReason: string | null) => void,
-  hhAccount: number | null = null,
-) {
-  return useLoad(
-    () => readResumes(hhAccount),
+interface ResumeListOptions {
+  /** The id of another HH account than the active one. */
+  hhAccount?: number | null
+  read?: () => Promise<ResumeList>
+  /** As for `useLoad`. */
+  onDemand?: boolean
+  onLoaded?: (blockReason: string | null) => void
+}
+
+/** The resumes of an HH account. A failed request is an answer too: it comes as a `problem`. */
+export function useResumeList({
+  hhAccount = null,
+  read = () => api.getResumes(hhAccount),
+  onDemand,
+  onLoaded,
+}: ResumeListOptions = {}) {
+  const list = useLoad(
+    async () => choiceOf(await read().catch(() => null)),
     () => '',
     {
       perHhAccount: hhAccount === null,
+      onDemand,
       onAnswer: ({ blockReason }) => onLoaded?.(blockReason),
     },
   )
+  useReconnect(() => {
+    if (list.data?.problem?.reason === 'load_failed') void list.refresh()
+  })
+  return list
 }
 
 export type ResumeListLoad = ReturnType<typeof useResumeList>
 
-async function readResumes(hhAccount: number | null): Promise<ResumeChoice> {
-  const answer = await api.getResumes(hhAccount).catch(() => null)
+function choiceOf(answer: ResumeList | null): ResumeChoice {
   const blockReason = resumeApplyBlockReason(answer)
   const items = (answer?.ok && answer.items) || []
   if (items.length) return { items, problem: null, blockReason }

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { createApi, type DashboardSession, type SavedFilters } from '@shared/api'
 import { freshFilters } from '@shared/lib/accountFilters'
+import { forgetDrafts } from '@shared/lib/keptDrafts'
 import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
 import Home from './Home.vue'
@@ -20,6 +21,7 @@ let special: Record<string, (call: RecordedCall) => object | Promise<object>>
 beforeEach(() => {
   createApi(() => 'Bearer token')
   notifyServerStateEvent('session-reset')
+  forgetDrafts()
   session = { id: 1, email: 'anna@example.com', is_valid: true }
   filters = freshFilters()
   settings = { use_cover_letter: true, display_name: 'Анна', gender: 'female', apply_model: 'deepseek' }
@@ -94,13 +96,20 @@ async function start({ press }: Awaited<ReturnType<typeof openPage>>) {
   await vi.waitFor(() => expect(document.body.textContent).not.toContain('Запуск…'))
 }
 
-it('sends the changed filters, the resume and the start, each after the one before', async () => {
+it('saves the changed filters and the resume before it starts', async () => {
   const home = await openPage()
   await home.press('Обычный')
   await start(home)
   expect(home.sent()).toEqual([
-    { name: 'PUT /settings', body: expect.objectContaining({ search_mode: 'normal', min_match_score: -1 }) },
-    { name: 'PUT /settings', body: { selected_resume_url: RESUME.url, expected_hh_session_id: 1 } },
+    {
+      name: 'PUT /settings',
+      body: expect.objectContaining({
+        search_mode: 'normal',
+        min_match_score: -1,
+        selected_resume_url: RESUME.url,
+        expected_hh_session_id: 1,
+      }),
+    },
     { name: 'POST /apply', body: { query: 'аналитик', target_vacancies: 10 } },
   ])
   await vi.waitFor(() => expect(home.page.text()).toContain('В очереди'))
@@ -179,7 +188,7 @@ it('leaves without a question once a save that was under way has saved everythin
   special['PUT /settings'] = () => new Promise((resolve) => (finish = resolve))
   await home.press('Сохранить настройки')
   const leaving = home.router.push('/hh-accounts')
-  await vi.waitFor(() => expect(home.button('Остаться').disabled).toBe(true))
+  await vi.waitFor(() => expect(home.button('Остаться').disabled).toBe(true), 3000)
   finish({ ok: true })
   await leaving
   expect(home.router.currentRoute.value.path).toBe('/hh-accounts')

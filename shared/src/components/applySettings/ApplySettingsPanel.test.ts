@@ -1,6 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { type EffectScope, effectScope, reactive } from 'vue'
+import { useResumeList } from '@shared/composables/useResumeList'
 import { freshFilters } from '@shared/lib/accountFilters'
 import { fakeService, type RecordedCall } from '../../../../test/ui/fakeService'
 import ApplySettingsPanel from './ApplySettingsPanel.vue'
@@ -23,9 +24,10 @@ const ACCOUNT = { id: 7, email: 'anna@example.com', is_valid: true }
 
 function open(props: object = {}) {
   const controller = scope.run(() => useApplySettingsController(vi.fn()))!
+  const resumes = scope.run(() => useResumeList({ onDemand: true }))!
   const filters = reactive(freshFilters())
   const panel = mount(ApplySettingsPanel, {
-    props: { controller, filters, hhSession: ACCOUNT, resumeItems: [], ...props },
+    props: { controller, filters, hhSession: ACCOUNT, resumes, ...props },
     attachTo: document.body,
     global: { stubs: { RouterLink: true } },
   })

@@ -31,6 +31,7 @@ export const APPLY_SETTING_SECTION = {
   ai_relevance: 'quality',
   no_repeat_employer: 'quality',
   blacklist: 'quality',
+  cover_letter: 'cover_letter',
   robot_reply: 'robot_reply',
 } as const
 
@@ -88,6 +89,7 @@ export const CULPRIT_TARGETS: Readonly<Record<string, ApplySettingTarget>> = {
   ignore_ai_cover_letter_filter: 'ai_relevance',
   no_repeat_employer: 'no_repeat_employer',
   blacklist: 'blacklist',
+  cover_letter: 'cover_letter',
   robot_reply: 'robot_reply',
 }
 

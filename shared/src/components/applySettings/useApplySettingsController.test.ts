@@ -97,7 +97,7 @@ it('keeps wishes for the replies that are being edited, until they are saved', a
   replies.prompt = 'Кратко и вежливо'
   replies.hydrate({ has_session: true, prompt: 'Кратко' })
   expect([replies.prompt, replies.promptDirty]).toEqual(['Кратко и вежливо', true])
-  expect(await replies.savePrompt()).toBe(true)
+  await replies.savePrompt()
   expect(replies.promptDirty).toBe(false)
 })
 

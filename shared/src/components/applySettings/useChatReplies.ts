@@ -2,10 +2,12 @@ import { computed, reactive, readonly, ref } from 'vue'
 import { api, type RobotReplyStatus } from '@shared/api'
 import { useFlash } from '@shared/composables/useFlash'
 import { useLatest } from '@shared/composables/useLatest'
+import { useLoad } from '@shared/composables/useLoad'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
 import { isAnswerLost } from '@shared/lib/isAnswerLost'
+import { requireHhAccount } from '@shared/lib/requireHhAccount'
 import { useLatestSave } from './useLatestSave'
 
 const MAX_REPLIES = 10
@@ -29,20 +31,33 @@ export function useChatReplies(reportError: (message: string) => void, scopeVers
   const promptSaved = useFlash(SAVED_MS)
   const promptDirty = computed(() => prompt.value !== storedPrompt.value)
 
+  const status = useLoad(
+    () => api.getRobotReplyStatus(),
+    () => t('Не удалось загрузить настройки AI-ответов. Попробуй ещё раз.'),
+    { onDemand: true, onAnswer: hydrate },
+  )
+
   /** Shows the server's state. Wishes that the user is editing stay. */
-  function hydrate(status: Partial<RobotReplyStatus>): void {
-    enabled.value = Boolean(status.enabled)
-    hasSession.value = Boolean(status.has_session)
-    if (typeof status.max_messages === 'number' && !maxSave.unsaved) maxMessages.value = status.max_messages
-    if (!promptDirty.value) prompt.value = status.prompt ?? ''
-    storedPrompt.value = status.prompt ?? ''
+  function hydrate(held: Partial<RobotReplyStatus>): void {
+    if (!toggling.value) enabled.value = Boolean(held.enabled)
+    hasSession.value = Boolean(held.has_session)
+    if (typeof held.max_messages === 'number' && !maxSave.unsaved) maxMessages.value = held.max_messages
+    if (!promptDirty.value) prompt.value = held.prompt ?? ''
+    storedPrompt.value = held.prompt ?? ''
   }
 
-  /** After a failure: whether the server has made the change all the same, and only its answer was lost. */
-  async function isHeld(failure: unknown, isDone: (status: RobotReplyStatus) => boolean): Promise<boolean> {
-    if (!isAnswerLost(failure)) return false
-    const status = await api.getRobotReplyStatus().catch(() => null)
-    return status !== null && isDone(status)
+  /** Makes a change for the HH account on screen. Rejects unless the server holds it, also if only its answer was lost. */
+  async function change(
+    request: () => Promise<unknown>,
+    isHeld: (status: RobotReplyStatus) => boolean,
+  ): Promise<void> {
+    await requireHhAccount()
+    try {
+      await request()
+    } catch (failure) {
+      const held = isAnswerLost(failure) && (await api.getRobotReplyStatus().catch(() => null))
+      if (!held || !isHeld(held)) throw failure
+    }
   }
 
   /** The request flips what the server holds, whatever the window shows. */
@@ -50,20 +65,23 @@ export function useChatReplies(reportError: (message: string) => void, scopeVers
     if (toggling.value || !hasSession.value) return
     const isSamePage = page.capture()
     const wanted = !enabled.value
+    let now = wanted
     reportError('')
     toggling.value = true
     enabled.value = wanted
-    let now = wanted
     try {
-      now = (await api.toggleRobotReply()).enabled
+      await change(
+        async () => (now = (await api.toggleRobotReply()).enabled),
+        (held) => Boolean(held.enabled) === wanted,
+      )
     } catch (failure) {
-      if (!(await isHeld(failure, (status) => Boolean(status.enabled) === wanted))) {
-        now = !wanted
-        reportError(failureText(failure, t('Ошибка')))
-      }
+      now = !wanted
+      reportError(failureText(failure, t('Ошибка')))
     }
     toggling.value = false
     if (!isSamePage()) return
+    // An answer from before this change would undo it.
+    status.update((held) => ({ ...held, enabled: now }))
     enabled.value = now
     if (now === wanted)
       toast.success(now ? t('AI-ответы в чатах включены') : t('AI-ответы в чатах выключены'))
@@ -72,9 +90,11 @@ export function useChatReplies(reportError: (message: string) => void, scopeVers
   const maxSave = useLatestSave(async (max_messages: number) => {
     reportError('')
     try {
-      await api.setRobotReplyMaxMessages(max_messages)
+      await change(
+        () => api.setRobotReplyMaxMessages(max_messages),
+        (held) => held.max_messages === max_messages,
+      )
     } catch (failure) {
-      if (await isHeld(failure, (status) => status.max_messages === max_messages)) return
       reportError(failureText(failure, t('Не удалось сохранить лимит')))
     }
   }, TYPING_PAUSE_MS)
@@ -91,25 +111,29 @@ export function useChatReplies(reportError: (message: string) => void, scopeVers
     ;(target as HTMLInputElement).value = String(maxMessages.value)
   }
 
-  /** Returns true when the server holds the wishes that were shown. */
-  async function savePrompt(): Promise<boolean> {
-    if (promptSaving.value || !hasSession.value) return false
+  /** Rejects unless the server holds the wishes that were shown. */
+  async function storePrompt(): Promise<void> {
     const sent = prompt.value
-    reportError('')
     promptSaving.value = true
     try {
-      await api.setRobotReplyPrompt(sent).catch(async (failure: unknown) => {
-        if (!(await isHeld(failure, (status) => (status.prompt ?? '') === sent))) throw failure
-      })
+      await change(
+        () => api.setRobotReplyPrompt(sent),
+        (held) => (held.prompt ?? '') === sent,
+      )
       storedPrompt.value = sent
       promptSaved.start()
-      return true
-    } catch (failure) {
-      reportError(failureText(failure, t('Не удалось сохранить пожелания')))
-      return false
     } finally {
       promptSaving.value = false
     }
+  }
+
+  /** The wishes alone, by a button of their own. */
+  async function savePrompt(): Promise<void> {
+    if (promptSaving.value || !hasSession.value) return
+    reportError('')
+    await storePrompt().catch((failure: unknown) =>
+      reportError(failureText(failure, t('Не удалось сохранить пожелания'))),
+    )
   }
 
   return reactive({
@@ -126,10 +150,14 @@ export function useChatReplies(reportError: (message: string) => void, scopeVers
     promptSaving: readonly(promptSaving),
     /** For a moment after a save. */
     promptSaved: promptSaved.on,
+    loading: computed(() => status.loading),
+    loadError: computed(() => status.error),
+    load: status.load,
     hydrate,
     toggle,
     setMax,
     showMax,
+    storePrompt,
     savePrompt,
   })
 }

@@ -71,6 +71,8 @@ export function useOwnLetter({ get, set, isUsed, language }: Letter) {
   return reactive({
     generating: readonly(generating),
     error: readonly(error),
+    /** Says at the field why the form can't be saved, until there is a letter. */
+    refuse: (reason: string) => (error.value = reason),
     generate,
     cancel,
     replace,

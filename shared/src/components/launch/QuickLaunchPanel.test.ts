@@ -1,6 +1,6 @@
 import { flushPromises, mount, RouterLinkStub } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { reactive } from 'vue'
+import { effectScope, reactive } from 'vue'
 import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { fakeService, json, type RecordedCall } from '../../../../test/ui/fakeService'
 import { createLaunchState, type LaunchState } from './launchState'
@@ -33,7 +33,7 @@ beforeEach(() => {
     if (path === '/api/apply/status') return { state: going ? 'running' : 'done' }
     return method === 'GET' ? { items: QUERIES } : answer()
   })
-  page = createLaunchState()
+  page = effectScope().run(createLaunchState)!
 })
 afterEach(() => {
   vi.useRealTimers()

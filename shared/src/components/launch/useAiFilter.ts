@@ -1,12 +1,19 @@
 import { reactive, readonly, ref } from 'vue'
 import type { UserSettings } from '@shared/api'
+import { useLatest } from '@shared/composables/useLatest'
 import { t } from '@shared/i18n'
 import { aiFilterEnabledFromIgnoreFlag, ignoreFlagFromAiFilterEnabled } from '@shared/lib/aiFilterSetting'
 import { failureText } from '@shared/lib/failureText'
 import { saveSettings } from '@shared/lib/saveSettings'
+import type { LaunchState } from './launchState'
 
 /** The switch of the AI filter, which saves itself and springs back when the server refuses. */
-export function useAiFilter(reportError: (message: string) => void, isReady: () => boolean) {
+export function useAiFilter(
+  page: LaunchState,
+  reportError: (message: string) => void,
+  isReady: () => boolean,
+) {
+  const latest = useLatest(() => page.generation)
   const enabled = ref(false)
   const saving = ref(false)
 
@@ -16,12 +23,15 @@ export function useAiFilter(reportError: (message: string) => void, isReady: () 
 
   async function toggle(on: boolean): Promise<void> {
     if (!isReady() || saving.value) return
+    const isCurrent = latest.capture()
     reportError('')
     saving.value = true
     enabled.value = on
     try {
       await saveSettings({ ignore_ai_cover_letter_filter: ignoreFlagFromAiFilterEnabled(on) })
+      enabled.value = on
     } catch (failure) {
+      if (!isCurrent()) return
       enabled.value = !on
       reportError(failureText(failure, t('Не удалось сохранить настройку — попробуй ещё раз')))
     } finally {

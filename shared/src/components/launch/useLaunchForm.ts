@@ -5,7 +5,7 @@ import { useVacancyCountPreview } from '@shared/components/applySettings/useVaca
 import { useKeptView } from '@shared/composables/useKeptView'
 import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
-import { fixedLetterEmptyError } from '@shared/lib/letterMode'
+import { onUserGone } from '@shared/lib/keptDrafts'
 import { clampInt } from '@shared/utils/clampInt'
 import type { LaunchState } from './launchState'
 import type { LaunchAccount } from './useLaunchAccount'
@@ -14,6 +14,10 @@ import type { LaunchSettings } from './useLaunchSettings'
 
 export const MAX_VACANCIES = 100
 const DEFAULT_VACANCIES = 10
+
+/** What the user last typed. It stays over visits to other pages, until they sign out. */
+const typed = { query: '', target: DEFAULT_VACANCIES as number | null }
+onUserGone(() => Object.assign(typed, { query: '', target: DEFAULT_VACANCIES }))
 
 interface Parts {
   account: LaunchAccount
@@ -27,8 +31,11 @@ export function useLaunchForm(page: LaunchState, { account, settings, resumes }:
   const { path } = route
   const given = () => String(route.query.q ?? '').trim()
   const { query, target } = useKeptView('launch-form', {
-    query: ref(given()),
-    target: ref<number | null>(DEFAULT_VACANCIES),
+    query: ref(given() || typed.query),
+    target: ref(typed.target),
+  })
+  watch([query, target], () => Object.assign(typed, { query: query.value, target: target.value }), {
+    immediate: true,
   })
   // Before a page goes, it sees the address of the next one.
   watch(given, (text) => {
@@ -47,15 +54,14 @@ export function useLaunchForm(page: LaunchState, { account, settings, resumes }:
   })
 
   function settingsProblem(): string {
-    const { hydration, model, controller } = settings
-    const { coverLetterMode, fixedCoverLetter } = controller.state
+    const { hydration, model, controller, record } = settings
+    const { coverLetterMode } = controller.state
     if (hydration === 'loading') return t('Загружаем сохранённые настройки откликов')
     if (hydration === 'error') return t('Повтори загрузку сохранённых настроек перед запуском')
     if (coverLetterMode === 'ai' && model.saving) return t('Сохраняем выбранную модель')
     if (coverLetterMode === 'ai' && model.error) return t('Повтори выбор модели перед запуском')
-    if (coverLetterMode !== 'fixed') return ''
-    // The AI would write the letters instead.
-    return fixedLetterEmptyError({ use_cover_letter: true, fixed_cover_letter: fixedCoverLetter }) ?? ''
+    // Without a text, the AI would write the letters.
+    return record.letterProblem()
   }
 
   function limitProblem(): string {

@@ -3,11 +3,12 @@ import type { DashboardSummary } from '@shared/api'
 import { useLatest } from '@shared/composables/useLatest'
 import { useReconnect } from '@shared/composables/useReconnect'
 import { useRefetchOnReturn } from '@shared/composables/useRefetchOnReturn'
+import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { isTaskAlive } from '@shared/lib/applyState'
-import { readApplyStatusSnapshot } from '@shared/lib/applyStatusStore'
+import { applyActive, ensureApplyStatusPolling, readApplyStatusSnapshot } from '@shared/lib/applyStatusStore'
 import { failureText } from '@shared/lib/failureText'
-import { HhAccountChanged, lookForHhSwitch, requireHhAccount } from '@shared/lib/requireHhAccount'
+import { lookForHhSwitch } from '@shared/lib/requireHhAccount'
 import { dashboardQuery, settingsQuery } from '@shared/lib/serverQueries'
 import { onServerStateEvent } from '@shared/lib/serverStateBus'
 import type { LaunchState } from './launchState'
@@ -16,7 +17,6 @@ import type { LaunchResumes } from './useLaunchResumes'
 import type { LaunchSettings } from './useLaunchSettings'
 
 const NOT_LOADED = 'Не удалось загрузить данные. Проверь соединение.'
-const SWITCHED = 'Аккаунт HH сменился — загрузили его настройки откликов. Проверь их и запусти ещё раз.'
 const SWITCHED_WITH_EDITS =
   'Аккаунт HH сменился в другом окне — загрузили настройки откликов этого аккаунта. Несохранённые правки прежнего аккаунта не применены.'
 
@@ -32,13 +32,16 @@ interface Parts {
  */
 export function useLaunchLoad(page: LaunchState, { account, settings, resumes }: Parts) {
   const latest = useLatest(() => page.generation)
+  const toast = useToast()
   const loading = ref(true)
   /** The dashboard couldn't be read, and there is none to show. */
   const failed = ref(false)
   const retrying = ref(false)
-  let switching = false
+  /** Edits of a former account's settings were dropped, and the page hasn't said so yet. */
+  let droppedEdits = false
 
-  async function loadAll(): Promise<void> {
+  /** Returns false when a newer load took over. */
+  async function loadAll(): Promise<boolean> {
     page.generation++
     const isCurrent = latest.capture()
     loading.value = true
@@ -51,7 +54,7 @@ export function useLaunchLoad(page: LaunchState, { account, settings, resumes }:
       readApplyStatusSnapshot().catch(() => null),
       settingsQuery.ensure().catch(() => null),
     ])
-    if (!isCurrent()) return
+    if (!isCurrent()) return false
     try {
       if (dashboard) account.dashboard = dashboard
       if (isTaskAlive(status?.state)) page.taskActive = true
@@ -64,6 +67,7 @@ export function useLaunchLoad(page: LaunchState, { account, settings, resumes }:
       if (!settings.ready) settings.show(null)
     }
     loading.value = false
+    return true
   }
 
   function fail(message: string): void {
@@ -73,7 +77,7 @@ export function useLaunchLoad(page: LaunchState, { account, settings, resumes }:
 
   /** After a failed load. Settings that were read stay as they are, and so does what the user has changed in them. */
   async function retry(): Promise<void> {
-    if (!settings.ready) return loadAll()
+    if (!settings.ready) return void (await loadAll())
     if (retrying.value) return
     retrying.value = true
     await refreshDashboard()
@@ -114,38 +118,41 @@ export function useLaunchLoad(page: LaunchState, { account, settings, resumes }:
     if (isCurrent() && isTaskAlive(status?.state)) page.taskActive = true
   }
 
-  /** Another HH account is active. Edits of the former account's settings are dropped, and never saved to the new one. */
+  /**
+   * Another HH account is active. Edits of the former account's filters are dropped, and never saved to the new one; texts
+   * that the user has typed stay. The latest of several switches counts.
+   */
   async function reloadForAccount(): Promise<void> {
-    if (switching) return
-    switching = true
-    const hadEdits = settings.record.dirty
-    const { error, starting } = page
+    droppedEdits ||= settings.record.hasAccountEdits()
+    const { error } = page
     page.taskActive = false
-    await loadAll()
-    switching = false
-    if (hadEdits && settings.ready) page.error = SWITCHED_WITH_EDITS
-    else if (starting && settings.ready) page.error = SWITCHED
-    else page.error ||= error
+    account.dashboard = null
+    if (!(await loadAll())) return
+    if (settings.ready) tellSwitch()
+    page.error ||= error
+    droppedEdits = false
   }
 
-  /** Returns false when another account is active than the one whose settings are shown. The page then loads anew. */
-  async function accountHolds(): Promise<boolean> {
-    const isCurrent = latest.capture()
-    try {
-      await requireHhAccount(settings.accountId)
-      return isCurrent()
-    } catch (failure) {
-      if (failure instanceof HhAccountChanged) return false
-      throw failure
-    }
+  function tellSwitch(): void {
+    const texts = settings.record.dirty ? ` ${t('Твои тексты на месте, но ещё не сохранены.')}` : ''
+    if (droppedEdits) page.error = t(SWITCHED_WITH_EDITS) + texts
+    else if (!page.error)
+      toast.info(t('Теперь активен другой аккаунт HH — загрузили его настройки откликов.') + texts)
   }
 
-  onMounted(loadAll)
+  onMounted(() => {
+    ensureApplyStatusPolling()
+    return loadAll()
+  })
   onScopeDispose(
     onServerStateEvent((event) => {
       if (event === 'hh-session-switched') void reloadForAccount()
     }),
   )
+  // A run can also begin by its schedule, on the website or on a phone.
+  watch(applyActive, (active) => {
+    if (active) page.taskActive = true
+  })
   useReconnect(() => {
     if (failed.value) void retry()
   })
@@ -171,7 +178,6 @@ export function useLaunchLoad(page: LaunchState, { account, settings, resumes }:
     retry,
     refresh,
     refreshDashboard,
-    accountHolds,
   })
 }
 

@@ -9,6 +9,7 @@ import { useLaunchStart } from './useLaunchStart'
 import { useOnboarding } from './useOnboarding'
 import { useQuickLaunch } from './useQuickLaunch'
 import { useRunEnd } from './useRunEnd'
+import { useSettingsLeave } from './useSettingsLeave'
 import { useSettingsView } from './useSettingsView'
 
 /** Everything that the launch page knows and does, by duty. The page hands it to its parts. */
@@ -19,13 +20,28 @@ export function useLaunchPage() {
   const resumes = useLaunchResumes(() => settings.controller.state.selectedResume)
   const load = useLaunchLoad(page, { account, settings, resumes })
   const view = useSettingsView(page, settings, () => load.loading)
+  const leave = useSettingsLeave(settings, view)
   const form = useLaunchForm(page, { account, settings, resumes })
   const start = useLaunchStart(page, load, { account, settings, resumes, form })
   const runEnd = useRunEnd(page, load)
   const nudge = useRadarNudge(() => start.lastQuery)
   const quick = useQuickLaunch({ page, account, settings, start })
   const onboarding = useOnboarding(account)
-  return { page, account, settings, resumes, load, view, form, start, runEnd, nudge, quick, onboarding }
+  return {
+    page,
+    account,
+    settings,
+    resumes,
+    load,
+    view,
+    leave,
+    form,
+    start,
+    runEnd,
+    nudge,
+    quick,
+    onboarding,
+  }
 }
 
 export type LaunchPage = ReturnType<typeof useLaunchPage>

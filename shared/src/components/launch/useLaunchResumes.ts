@@ -1,19 +1,14 @@
 import { computed, reactive } from 'vue'
-import type { JobBoardResume } from '@shared/api'
-import { useLoad } from '@shared/composables/useLoad'
+import { useResumeList } from '@shared/composables/useResumeList'
 import { t } from '@shared/i18n'
-import { resumeApplyBlockReason } from '@shared/lib/resumeGate'
 import { resumeId } from '@shared/lib/resumeSelection'
 import { resumesQuery } from '@shared/lib/serverQueries'
 
 /** The resumes of the active HH account, and the one with which a run would apply. */
 export function useLaunchResumes(selected: () => string | null) {
-  const list = useLoad(
-    readResumes,
-    () => t('Не удалось загрузить резюме. Повтори загрузку перед отправкой.'),
-    { onDemand: true },
-  )
-  const items = computed<JobBoardResume[]>(() => list.data?.items ?? [])
+  const list = useResumeList({ read: readResumes, onDemand: true })
+  const items = computed(() => list.data?.items ?? [])
+  const blockReason = computed(() => list.data?.blockReason ?? null)
 
   const chosen = computed(() => {
     const url = selected()
@@ -27,12 +22,17 @@ export function useLaunchResumes(selected: () => string | null) {
   }
 
   return reactive({
+    list,
     items,
     chosen,
     loading: computed(() => list.loading),
-    error: computed(() => list.error),
+    error: computed(() =>
+      list.data?.problem && !blockReason.value
+        ? t('Не удалось загрузить резюме. Повтори загрузку перед отправкой.')
+        : '',
+    ),
     /** Why HH takes no applications with these resumes. */
-    blockReason: computed(() => list.data?.blockReason ?? null),
+    blockReason,
     load: list.load,
     retry,
     reset: list.reset,
@@ -43,10 +43,7 @@ export type LaunchResumes = ReturnType<typeof useLaunchResumes>
 
 async function readResumes() {
   const answer = await resumesQuery.ensure()
-  const items = (answer.ok && answer.items) || []
-  const blockReason = resumeApplyBlockReason(answer)
-  if (items.length || blockReason) return { items, blockReason }
   // The next attempt must not get the same answer from the cache.
-  resumesQuery.invalidate()
-  throw new Error()
+  if (!answer.items?.length) resumesQuery.invalidate()
+  return answer
 }

@@ -3,13 +3,13 @@ import { api, type UserSettings } from '@shared/api'
 import { buildApplySettingsSummary } from '@shared/components/applySettings/applySettingsSummary'
 import { useApplySettingsController } from '@shared/components/applySettings/useApplySettingsController'
 import { useLatest } from '@shared/composables/useLatest'
-import { type AccountFilters, filtersPayload, freshFilters, readFilters } from '@shared/lib/accountFilters'
+import { type AccountFilters, freshFilters, readFilters } from '@shared/lib/accountFilters'
 import { settingsQuery } from '@shared/lib/serverQueries'
 import { plainCopy } from '@shared/utils/plainCopy'
 import type { LaunchState } from './launchState'
 import { useAiFilter } from './useAiFilter'
 import { useApplyModel } from './useApplyModel'
-import { useFiltersSave } from './useFiltersSave'
+import { useSettingsSave } from './useSettingsSave'
 
 /**
  * The saved settings of the active HH account, which a run on the server uses. Until they are read, nothing can be saved
@@ -23,23 +23,22 @@ export function useLaunchSettings(page: LaunchState) {
     if (message || page.error === reported) page.error = reported = message
   }
   const controller = useApplySettingsController(reportError, () => page.generation)
-  const letter = () => ({ mode: controller.state.coverLetterMode, text: controller.state.fixedCoverLetter })
 
   const hydration = ref<'loading' | 'ready' | 'error'>('loading')
   const isReady = () => hydration.value === 'ready'
   const filters = ref<AccountFilters>(freshFilters())
   const accountId = ref<number | null>(null)
   const identityIncomplete = ref(false)
-  const repliesLoading = ref(true)
 
-  const model = useApplyModel(controller, isReady)
-  const aiFilter = useAiFilter(reportError, isReady)
+  const model = useApplyModel(page, controller, isReady)
+  const aiFilter = useAiFilter(page, reportError, isReady)
   const summary = computed(() =>
     buildApplySettingsSummary(filters.value, controller.blacklist.companies?.length ?? 0, aiFilter.enabled),
   )
-  const record = useFiltersSave({
-    payload: () => filtersPayload(filters.value, letter()),
-    hasOwnLetter: () => letter().mode === 'fixed',
+  const record = useSettingsSave({
+    page,
+    controller,
+    filters: () => filters.value,
     isReady,
     account: () => accountId.value,
     onSaved: () => void api.trackEvent('apply_settings_saved', summary.value.reach),
@@ -48,22 +47,17 @@ export function useLaunchSettings(page: LaunchState) {
   /** A full load of the page begins: what is shown may belong to another account. */
   function beginLoad(): void {
     hydration.value = 'loading'
-    void loadReplies()
+    void controller.replies.load()
   }
 
-  async function loadReplies(): Promise<void> {
-    const isCurrent = latest.capture()
-    repliesLoading.value = true
-    const status = await api.getRobotReplyStatus().catch(() => null)
-    if (!isCurrent()) return
-    if (status) controller.replies.hydrate(status)
-    repliesLoading.value = false
-  }
-
-  /** Shows the saved settings; null when they couldn't be read. */
+  /** Shows the saved settings; null when they couldn't be read. A letter that the user has typed stays, unsaved. */
   function show(settings: UserSettings | null): void {
+    const letter = record.typedLetter()
     if (settings) hydrate(settings)
     hydration.value = settings ? 'ready' : 'error'
+    if (!settings || !letter) return
+    record.markTouched()
+    Object.assign(controller.state, { coverLetterMode: 'fixed', fixedCoverLetter: letter })
   }
 
   function hydrate(settings: UserSettings): void {
@@ -99,8 +93,6 @@ export function useLaunchSettings(page: LaunchState) {
     accountId: readonly(accountId),
     /** Name or gender is missing, which letters need. */
     identityIncomplete: readonly(identityIncomplete),
-    /** The state of the AI replies in chats isn't known yet. */
-    repliesLoading: readonly(repliesLoading),
     summary,
     model,
     aiFilter,

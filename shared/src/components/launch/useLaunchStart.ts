@@ -1,13 +1,14 @@
 import { reactive, ref, shallowRef, watch } from 'vue'
 import { api, type ApplyStartAnswer } from '@shared/api'
-import { useLatest } from '@shared/composables/useLatest'
 import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
+import { activeHhAccount } from '@shared/lib/activeHhAccount'
 import { apiErrorCode, operationErrorText } from '@shared/lib/apiErrors'
 import { isRunGoing } from '@shared/lib/applyStatusStore'
 import { failureText } from '@shared/lib/failureText'
 import { hhMissingText } from '@shared/lib/hhMissingText'
-import { saveSettings } from '@shared/lib/saveSettings'
+import { HhAccountChanged } from '@shared/lib/requireHhAccount'
+import { sessionEpoch } from '@shared/lib/serverStateBus'
 import { startServerRun } from '@shared/lib/startServerRun'
 import {
   type LaunchConditions,
@@ -15,18 +16,18 @@ import {
   type LaunchReviewSummary,
   launchReviewSummary,
 } from './launchReview'
-import type { LaunchState } from './launchState'
+import { type LaunchState, tellFailure } from './launchState'
 import type { LaunchLoad } from './useLaunchLoad'
 
 const CHANGED = 'Условия запуска изменились. Проверь настройки и подтверди отправку ещё раз.'
+const SWITCHED = 'Аккаунт HH сменился — загрузили его настройки откликов. Проверь их и запусти ещё раз.'
 
 /**
  * The way from the form to a run. The user first reviews the conditions; only the confirmation sends something: the
- * changed filters, then the resume, then the start, each after the one before has succeeded.
+ * changed settings with the resume, then the start.
  */
 export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: LaunchConditions) {
   const { account, settings, resumes, form } = conditions
-  const latest = useLatest(() => page.generation)
   const review = shallowRef<{ fingerprint: string; summary: LaunchReviewSummary } | null>(null)
   /** The review on screen, or the last one, was confirmed. */
   const tried = ref(false)
@@ -65,31 +66,28 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
     if (review.value === confirmed) closeReview()
   }
 
+  /**
+   * Goes on when the user leaves the page. Only a sign-out or another HH account stops it, since the request doesn't say
+   * for whom it is.
+   */
   async function start(query: string, target: number): Promise<void> {
-    const { session } = account
-    const isSameLoad = latest.capture()
-    const holds = () => isSameLoad() && account.session?.id === session?.id
-    const resume = resumes.chosen?.url
+    const session = sessionEpoch.value
+    const active = activeHhAccount.value
+    const isSignedOut = () => session !== sessionEpoch.value
     page.starting = true
     page.error = ''
     try {
-      // A save asks the same by itself. Without an answer, the server compares the accounts when the resume is saved.
-      if (!settings.record.dirty && !(await load.accountHolds().catch(() => true))) return
-      if (!(await settings.record.save())) {
-        if (!holds()) return
-        const { error } = settings.record
-        settings.record.error = ''
-        throw new Error(error || t('Не удалось сохранить настройки'))
-      }
-      if (!holds()) return
-      if (resume) {
-        await saveSettings({ selected_resume_url: resume }, session?.id)
-      }
-      if (holds()) await send(query, target)
+      settings.record.takeResume(resumes.chosen?.url ?? null)
+      await settings.record.store()
+      if (isSignedOut()) throw new Error()
+      if (active !== activeHhAccount.value) throw new HhAccountChanged()
+      await send(query, target)
     } catch (failure) {
-      if (!holds()) return
-      page.error = failureText(failure, t('Ошибка запуска'))
-      // A refusal may mean that the account was switched or signed out elsewhere.
+      if (isSignedOut())
+        return tellFailure(page, t('Автоотклик не запущен: вход закончился раньше. Войди и запусти ещё раз.'))
+      const isReloading = failure instanceof HhAccountChanged && !page.left
+      tellFailure(page, isReloading ? SWITCHED : failureText(failure, t('Ошибка запуска')))
+      // A refusal may mean that the account was signed out elsewhere.
       void load.refreshDashboard()
     } finally {
       page.starting = false
@@ -123,12 +121,15 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
   function applyHhLimitResponse(answer: ApplyStartAnswer, source: 'active' | 'pinned'): boolean {
     if (apiErrorCode(answer) !== 'hh_limit_paused') return false
     const { paused_until: until, hh_session_id: id } = answer
-    const isShown = id == null || id === account.session?.id
+    const isShown = !page.left && (id == null || id === account.session?.id)
     if (isShown && account.session && until && Date.parse(until) > Date.now()) {
       account.pause(until)
       return true
     }
-    page.error = answer.message || t('{p0} сообщает, что дневной лимит откликов исчерпан.', { p0: HH_SITE })
+    tellFailure(
+      page,
+      answer.message || t('{p0} сообщает, что дневной лимит откликов исчерпан.', { p0: HH_SITE }),
+    )
     if (source === 'active') void load.refreshDashboard()
     return true
   }

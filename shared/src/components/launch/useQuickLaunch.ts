@@ -10,7 +10,7 @@ import { describeRadarGeography } from '@shared/lib/radarGeography'
 import { startServerRun } from '@shared/lib/startServerRun'
 import { pluralRu } from '@shared/utils/pluralRu'
 import { type Words, wordsOf } from '@shared/utils/wordsOf'
-import type { LaunchState } from './launchState'
+import { type LaunchState, tellFailure } from './launchState'
 import type { LaunchAccount } from './useLaunchAccount'
 import type { LaunchSettings } from './useLaunchSettings'
 import type { LaunchStart } from './useLaunchStart'
@@ -79,19 +79,16 @@ export function useQuickLaunch({ page, account, settings, start }: Parts) {
     page.error = modelProblem()
     if (page.error) return
     page.starting = true
-    const { generation } = page
     try {
       const answer = await startServerRun(() => api.runRadarNow(query.id))
-      if (generation !== page.generation) return
       if (!answer) start.follow(query.search_query)
       else if (!start.applyHhLimitResponse(answer, 'pinned')) {
         const code = apiErrorCode(answer) ?? ''
-        page.error =
-          wordsOf(REFUSALS, code) ?? (answer.message || operationErrorText(code) || t('Ошибка запуска'))
+        const text = wordsOf(REFUSALS, code) ?? (answer.message || operationErrorText(code))
+        tellFailure(page, text || t('Ошибка запуска'))
       }
     } catch (failure) {
-      if (generation !== page.generation) return
-      page.error = failureText(failure, t('Ошибка запуска'))
+      tellFailure(page, failureText(failure, t('Ошибка запуска')))
     } finally {
       page.starting = false
     }

@@ -4,6 +4,8 @@ import { api } from '@shared/api'
 import type { ApplySettingTarget } from '@shared/components/applySettings/applySettingsSummary'
 import { useIsDesktop } from '@shared/composables/useIsDesktop'
 import { useKeptView } from '@shared/composables/useKeptView'
+import { useToast } from '@shared/composables/useToast'
+import { t } from '@shared/i18n'
 import { leaveWithoutQuestion } from '@shared/lib/leaveQuestion'
 import type { LaunchState } from './launchState'
 import type { LaunchSettings } from './useLaunchSettings'
@@ -24,6 +26,7 @@ export interface SettingsPanel {
 export function useSettingsView(page: LaunchState, settings: LaunchSettings, isLoading: () => boolean) {
   const route = useRoute()
   const router = useRouter()
+  const toast = useToast()
   const isWide = useIsDesktop()
   const { tab } = useKeptView('launch-view', { tab: ref<'launch' | 'settings'>('launch') })
   const sheetOpen = ref(false)
@@ -45,12 +48,21 @@ export function useSettingsView(page: LaunchState, settings: LaunchSettings, isL
     wanted.value = target
   }
 
-  /** Saves, and closes the sheet when everything is saved. */
+  /** Saves everything, or leads to the letter that is missing. Returns true when everything is saved. */
+  async function save(): Promise<boolean> {
+    const isSaved = await settings.record.save()
+    if (!isSaved && settings.record.letterProblem()) {
+      open()
+      wanted.value = 'cover_letter'
+    }
+    return isSaved
+  }
+
+  /** Closes the sheet when everything is saved. */
   async function saveAndClose(): Promise<void> {
-    const { record } = settings
-    if (!(await record.save())) return
+    if (!(await save())) return
     sheetOpen.value = false
-    record.showSaved()
+    settings.record.showSaved()
   }
 
   function closeWithoutSaving(): void {
@@ -75,7 +87,10 @@ export function useSettingsView(page: LaunchState, settings: LaunchSettings, isL
   watch(
     () => page.taskActive,
     (active) => {
-      if (active) tab.value = 'launch'
+      if (!active) return
+      if (isOpen.value && settings.record.dirty)
+        toast.info(t('На сервере начался запуск — он на вкладке «Запуск».'))
+      else tab.value = 'launch'
     },
   )
 
@@ -87,12 +102,12 @@ export function useSettingsView(page: LaunchState, settings: LaunchSettings, isL
   }
 
   watch(
-    [() => route.query.setting, isLoading, () => settings.ready, () => settings.repliesLoading],
+    [() => route.query.setting, isLoading, () => settings.ready, () => settings.controller.replies.loading],
     async () => {
       const target = QUERY_SETTING_TARGETS.find((each) => each === route.query.setting)
       if (!target || isLoading()) return
       open()
-      if (!settings.ready || (target === 'robot_reply' && settings.repliesLoading)) return
+      if (!settings.ready || (target === 'robot_reply' && settings.controller.replies.loading)) return
       await nextTick()
       if (route.query.setting !== target) return
       wanted.value = target
@@ -121,8 +136,11 @@ export function useSettingsView(page: LaunchState, settings: LaunchSettings, isL
     showPanel: (shown: SettingsPanel | null) => (panel.value = shown),
     open,
     openSetting,
+    save,
     closeSheet: () => (settings.ready ? saveAndClose() : closeWithoutSaving()),
     saveAndClose,
     closeWithoutSaving,
   })
 }
+
+export type SettingsView = ReturnType<typeof useSettingsView>

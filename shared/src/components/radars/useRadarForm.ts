@@ -118,7 +118,7 @@ export function useRadarForm(
     },
   })
 
-  const resumes = useResumeList(undefined, radar?.hh_session_id)
+  const resumes = useResumeList({ hhAccount: radar?.hh_session_id })
   void resumes.load()
 
   /** Chooses a resume for the user until they do: the account's own, or the first. That is no change either. */
