@@ -2,7 +2,10 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { createApi, type DashboardSession, type SavedFilters } from '@shared/api'
+import { useToastState } from '@shared/composables/useToast'
 import { freshFilters } from '@shared/lib/accountFilters'
+import { announceHhSwitch } from '@shared/lib/activeHhAccount'
+import { refreshApplyStatusNow } from '@shared/lib/applyStatusStore'
 import { forgetDrafts } from '@shared/lib/keptDrafts'
 import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
@@ -90,6 +93,8 @@ async function openPage(address = '/platform?q=аналитик') {
   }
 }
 
+const lastToast = () => useToastState().toasts.value.at(-1)?.message
+
 async function start({ press }: Awaited<ReturnType<typeof openPage>>) {
   await press('Запустить автоотклик')
   await press('Начать отправку откликов')
@@ -141,6 +146,63 @@ it.each([
   expect(home.page.text()).toContain(advice)
   expect(home.page.get<HTMLInputElement>('[aria-label="Слова в описании"] input').element.value).toBe(
     'финтех',
+  )
+})
+
+it.each([
+  ['starts', { ok: true }, undefined],
+  ['tells of a refusal', { ok: false, message: 'Занято' }, 'Ошибка запуска автоотклика. Занято'],
+])('%s after its user has left the page', async (_, answer, told) => {
+  const home = await openPage()
+  let finish: (answer: object) => void = () => {}
+  special['PUT /settings'] = () => new Promise((resolve) => (finish = resolve))
+  special['POST /apply'] = () => answer
+  await home.press('Запустить автоотклик')
+  await home.press('Начать отправку откликов')
+  home.page.unmount()
+  finish({ ok: true })
+  await vi.waitFor(() => expect(home.sent().at(-1)?.name).toBe('POST /apply'))
+  await flushPromises()
+  expect(lastToast()).toBe(told)
+})
+
+it('says that nothing was started when the session has expired', async () => {
+  const home = await openPage()
+  special['POST /apply'] = () => json({}, 401)
+  await start(home)
+  notifyServerStateEvent('session-reset')
+  home.page.unmount()
+  expect(lastToast()).toBe('Ошибка запуска автоотклика. Сессия истекла')
+})
+
+it('shows the last of several HH accounts that became active, with the letter typed before', async () => {
+  settings.fixed_cover_letter = 'Старое письмо'
+  const home = await openPage()
+  await home.press('Широкий')
+  await home.press('Настройки откликов')
+  await home.page.get('textarea').setValue('Новое письмо')
+
+  const late: (() => void)[] = []
+  special['GET /dashboard'] = () => {
+    const asked = { hh_session: session }
+    return new Promise((resolve) => late.push(() => resolve(asked)))
+  }
+  for (const id of [2, 3]) {
+    session = { id, email: `${id}@example.com`, is_valid: true }
+    announceHhSwitch(id)
+    await flushPromises()
+  }
+  for (const arrive of late.reverse()) arrive()
+  await vi.waitFor(() => expect(home.page.text()).toContain('3@example.com'))
+  expect(home.page.text()).toContain('Несохранённые правки прежнего аккаунта не применены')
+  expect(home.page.get('textarea').element.value).toBe('Новое письмо')
+  await home.press('Сохранить настройки')
+  await vi.waitFor(() =>
+    expect(home.sent().at(-1)?.body).toMatchObject({
+      search_mode: 'strict',
+      fixed_cover_letter: 'Новое письмо',
+      expected_hh_session_id: 3,
+    }),
   )
 })
 
@@ -263,6 +325,17 @@ it('follows a run that is waiting for a captcha when the page opens', async () =
   runState = 'captcha'
   const home = await openPage()
   expect(home.page.text()).toContain('Проверка «я не робот»')
+})
+
+it('follows a run that begins elsewhere, and keeps what was typed', async () => {
+  const home = await openPage()
+  const query = () => home.page.get<HTMLInputElement>('input[maxlength="1000"]')
+  await query().setValue('дизайнер')
+  runState = 'captcha'
+  await refreshApplyStatusNow()
+  await vi.waitFor(() => expect(home.page.text()).toContain('Проверка «я не робот»'))
+  runState = 'done'
+  await vi.waitFor(() => expect(query().element.value).toBe('дизайнер'), 10_000)
 })
 
 it('offers to repeat the query every day once a run has sent applications', async () => {

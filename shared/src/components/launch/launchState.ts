@@ -1,9 +1,12 @@
 import { onScopeDispose, reactive } from 'vue'
 import { useToast } from '@shared/composables/useToast'
+import { t } from '@shared/i18n'
 import { onServerStateEvent } from '@shared/lib/serverStateBus'
 
 /** Long enough for two sentences. */
 const TOAST_MS = 10_000
+/** A start that has met an expired session fails some moments before the window signs out. */
+const SIGN_OUT_MS = 10_000
 
 /** What every part of the launch page reads and writes. */
 export interface LaunchState {
@@ -17,21 +20,34 @@ export interface LaunchState {
   starting: boolean
   /** The user has gone to another page, or has signed out. A start goes on. */
   left: boolean
+  /** The last start that failed. */
+  failed: { message: string; at: number } | null
 }
 
 export function createLaunchState(): LaunchState {
-  const page = reactive({ error: '', generation: 0, taskActive: false, starting: false, left: false })
-  const leave = () => (page.left = true)
-  const stopListening = onServerStateEvent((event) => void (event === 'session-reset' && leave()))
+  const page = reactive<LaunchState>({
+    error: '',
+    generation: 0,
+    taskActive: false,
+    starting: false,
+    left: false,
+    failed: null,
+  })
+  const stopListening = onServerStateEvent((event) => {
+    if (event !== 'session-reset') return
+    page.left = true
+    if (page.failed && Date.now() - page.failed.at < SIGN_OUT_MS) tellStartFailure(page, page.failed.message)
+  })
   onScopeDispose(() => {
-    leave()
+    page.left = true
     stopListening()
   })
   return page
 }
 
-/** Says why something failed: on the page, or wherever its user is by now. */
-export function tellFailure(page: LaunchState, message: string): void {
-  if (page.left) useToast().error(message, { duration: TOAST_MS })
-  else page.error = message
+/** Says why no run has started: on the page, or wherever its user is by now. */
+export function tellStartFailure(page: LaunchState, message: string): void {
+  page.failed = { message, at: Date.now() }
+  if (!page.left) page.error = message
+  else useToast().error(`${t('Ошибка запуска автоотклика.')} ${t(message)}`, { duration: TOAST_MS })
 }

@@ -16,7 +16,7 @@ import {
   type LaunchReviewSummary,
   launchReviewSummary,
 } from './launchReview'
-import { type LaunchState, tellFailure } from './launchState'
+import { type LaunchState, tellStartFailure } from './launchState'
 import type { LaunchLoad } from './useLaunchLoad'
 
 const CHANGED = 'Условия запуска изменились. Проверь настройки и подтверди отправку ещё раз.'
@@ -83,10 +83,9 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
       if (active !== activeHhAccount.value) throw new HhAccountChanged()
       await send(query, target)
     } catch (failure) {
-      if (isSignedOut())
-        return tellFailure(page, t('Автоотклик не запущен: вход закончился раньше. Войди и запусти ещё раз.'))
+      if (isSignedOut()) return tellStartFailure(page, t('Вход закончился раньше. Войди и запусти ещё раз.'))
       const isReloading = failure instanceof HhAccountChanged && !page.left
-      tellFailure(page, isReloading ? SWITCHED : failureText(failure, t('Ошибка запуска')))
+      tellStartFailure(page, isReloading ? SWITCHED : failureText(failure, t('Ошибка запуска')))
       // A refusal may mean that the account was signed out elsewhere.
       void load.refreshDashboard()
     } finally {
@@ -126,7 +125,7 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
       account.pause(until)
       return true
     }
-    tellFailure(
+    tellStartFailure(
       page,
       answer.message || t('{p0} сообщает, что дневной лимит откликов исчерпан.', { p0: HH_SITE }),
     )

@@ -10,7 +10,7 @@ import { describeRadarGeography } from '@shared/lib/radarGeography'
 import { startServerRun } from '@shared/lib/startServerRun'
 import { pluralRu } from '@shared/utils/pluralRu'
 import { type Words, wordsOf } from '@shared/utils/wordsOf'
-import { type LaunchState, tellFailure } from './launchState'
+import { type LaunchState, tellStartFailure } from './launchState'
 import type { LaunchAccount } from './useLaunchAccount'
 import type { LaunchSettings } from './useLaunchSettings'
 import type { LaunchStart } from './useLaunchStart'
@@ -85,10 +85,10 @@ export function useQuickLaunch({ page, account, settings, start }: Parts) {
       else if (!start.applyHhLimitResponse(answer, 'pinned')) {
         const code = apiErrorCode(answer) ?? ''
         const text = wordsOf(REFUSALS, code) ?? (answer.message || operationErrorText(code))
-        tellFailure(page, text || t('Ошибка запуска'))
+        tellStartFailure(page, text || t('Ошибка запуска'))
       }
     } catch (failure) {
-      tellFailure(page, failureText(failure, t('Ошибка запуска')))
+      tellStartFailure(page, failureText(failure, t('Ошибка запуска')))
     } finally {
       page.starting = false
     }
