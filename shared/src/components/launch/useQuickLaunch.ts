@@ -103,6 +103,7 @@ export function useQuickLaunch({ page, account, settings, start }: Parts) {
 
   return reactive({
     queries: computed(() => saved.items),
+    loading: computed(() => saved.loading),
     /** Why there are no queries to show, when they couldn't be read. */
     loadError: computed(() => saved.error),
     load: saved.load,
