@@ -21,7 +21,7 @@ export interface LaunchState {
   /** The user has gone to another page, or has signed out. A start goes on. */
   left: boolean
   /** The last start that failed. */
-  failed: { message: string; at: number } | null
+  failed: { reason: string; at: number } | null
 }
 
 export function createLaunchState(): LaunchState {
@@ -36,7 +36,7 @@ export function createLaunchState(): LaunchState {
   const stopListening = onServerStateEvent((event) => {
     if (event !== 'session-reset') return
     page.left = true
-    if (page.failed && Date.now() - page.failed.at < SIGN_OUT_MS) tellStartFailure(page, page.failed.message)
+    if (page.failed && Date.now() - page.failed.at < SIGN_OUT_MS) tellStartFailure(page, page.failed.reason)
   })
   onScopeDispose(() => {
     page.left = true
@@ -45,9 +45,9 @@ export function createLaunchState(): LaunchState {
   return page
 }
 
-/** Says why no run has started: on the page, or wherever its user is by now. */
-export function tellStartFailure(page: LaunchState, message: string): void {
-  page.failed = { message, at: Date.now() }
-  if (!page.left) page.error = message
-  else useToast().error(`${t('Ошибка запуска автоотклика.')} ${t(message)}`, { duration: TOAST_MS })
+/** Says that no run has started, on the page or wherever its user is by now. `reason` is empty if it isn't known. */
+export function tellStartFailure(page: LaunchState, reason: string): void {
+  page.failed = { reason, at: Date.now() }
+  if (!page.left) page.error = reason || t('Ошибка запуска')
+  else useToast().error(`${t('Ошибка запуска автоотклика.')} ${t(reason)}`.trim(), { duration: TOAST_MS })
 }

@@ -85,7 +85,7 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
     } catch (failure) {
       if (isSignedOut()) return tellStartFailure(page, t('Вход закончился раньше. Войди и запусти ещё раз.'))
       const isReloading = failure instanceof HhAccountChanged && !page.left
-      tellStartFailure(page, isReloading ? SWITCHED : failureText(failure, t('Ошибка запуска')))
+      tellStartFailure(page, isReloading ? SWITCHED : failureText(failure, ''))
       // A refusal may mean that the account was signed out elsewhere.
       void load.refreshDashboard()
     } finally {

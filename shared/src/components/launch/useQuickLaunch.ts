@@ -85,10 +85,10 @@ export function useQuickLaunch({ page, account, settings, start }: Parts) {
       else if (!start.applyHhLimitResponse(answer, 'pinned')) {
         const code = apiErrorCode(answer) ?? ''
         const text = wordsOf(REFUSALS, code) ?? (answer.message || operationErrorText(code))
-        tellStartFailure(page, text || t('Ошибка запуска'))
+        tellStartFailure(page, text ?? '')
       }
     } catch (failure) {
-      tellStartFailure(page, failureText(failure, t('Ошибка запуска')))
+      tellStartFailure(page, failureText(failure, ''))
     } finally {
       page.starting = false
     }
