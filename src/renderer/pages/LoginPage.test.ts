@@ -4,7 +4,7 @@ import { createMemoryHistory, createRouter } from 'vue-router'
 import { getAuthHeader, initAuth } from '@/auth'
 import { resetRunStore, useRunStore } from '@/stores/run'
 import { useToastState } from '@shared/composables/useToast'
-import { installEnglishInterface, setInterfaceLanguage } from '@shared/i18n'
+import { installInterfaceTranslations, loadEnglishInterface, setInterfaceLanguage } from '@shared/i18n'
 import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { dismissToasts } from '../../../test/ui/dismissToasts'
 import { HUNG } from '../../../test/ui/fakeService'
@@ -89,7 +89,8 @@ describe('with a code', () => {
   })
 
   it('leads home in the user’s language after five seconds, whatever the sidecar does', async () => {
-    installEnglishInterface()
+    // Loaded before, since it can take longer on a busy machine than a test waits.
+    installInterfaceTranslations(await loadEnglishInterface())
     sidecar.on['GET /api/settings'] = () => ({ filters: {}, interface_language: 'en' })
     sidecar.on['GET /health'] = () => HUNG
     const { page, press, path } = await openPage()
