@@ -6,6 +6,7 @@ import { useIsDesktop } from '@shared/composables/useIsDesktop'
 import { useKeptView } from '@shared/composables/useKeptView'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
+import { applyStatus } from '@shared/lib/applyStatusStore'
 import { leaveWithoutQuestion } from '@shared/lib/leaveQuestion'
 import type { LaunchState } from './launchState'
 import type { LaunchSettings } from './useLaunchSettings'
@@ -17,6 +18,9 @@ export const QUERY_SETTING_TARGETS = [
   'match_score',
   'search_mode',
 ] as const satisfies ApplySettingTarget[]
+
+/** Without an answer the run ends after some minutes. */
+const CAPTCHA_MS = 20_000
 
 export interface SettingsPanel {
   focusTarget: (target: ApplySettingTarget) => Promise<unknown>
@@ -91,6 +95,17 @@ export function useSettingsView(page: LaunchState, settings: LaunchSettings, isL
       if (isOpen.value && settings.record.dirty)
         toast.info(t('На сервере начался запуск — он на вкладке «Запуск».'))
       else tab.value = 'launch'
+    },
+  )
+
+  // Only the card of the run, which the settings hide, can take the answer.
+  watch(
+    () => page.taskActive && isOpen.value && applyStatus.value?.state === 'captcha',
+    (waits) => {
+      if (waits)
+        toast.info(t('Запуск ждёт символы с картинки — введи их на вкладке «Запуск».'), {
+          duration: CAPTCHA_MS,
+        })
     },
   )
 
