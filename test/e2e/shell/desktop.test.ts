@@ -88,6 +88,8 @@ it('keeps its question in front of the window, also without a program for dialog
   // Only for a moment.
   desktop.run('sh', '-c', `wmctrl -i -a ${own}; sleep 0.3`)
   await until(() => activeWindow() === question)
+  // Before that, the window is empty and loses the keys.
+  await until(() => !desktop.run('xdotool', 'getwindowname', question).startsWith('data:'))
   desktop.run('xdotool', 'key', 'Tab', 'Return')
   expect(await answer).toBe(1)
 })
