@@ -7,6 +7,8 @@ import { processorTimeOf } from './lib/processes.mjs'
 /** By then the page has loaded, and what moves only for a while has come to rest. */
 const SETTLE_MS = 15_000
 const MEASURE_MS = 15_000
+/** The simulated tasks apply about once a second. Real ones pause longer in between, so they are slowed down. */
+const TASK_SPEED = '0.1'
 
 /** Returns the processor time of an open window that nobody uses, in percent of one core. */
 async function measureIdle(/** @type {Parameters<typeof launchApp>[0]} */ options) {
@@ -29,7 +31,7 @@ export async function reportIdle() {
   const shares = await Promise.all([
     measureIdle({ signedIn: false, route: '/login' }),
     measureIdle({ scenario: 'empty', route: '/run' }),
-    measureIdle({ scenario: 'busy', route: '/run' }),
+    measureIdle({ scenario: 'busy', route: '/run', env: { ZELVORA_SIDECAR_SPEED: TASK_SPEED } }),
   ])
   const [signIn, idle, running] = shares.map((share) => `${share.toFixed(1)} %`)
   console.log(
