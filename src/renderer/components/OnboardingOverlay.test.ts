@@ -1,4 +1,4 @@
-import { mount } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, it } from 'vitest'
 import { initAuth } from '@/auth'
 import { checkOnboardingGate } from '@/lib/onboardingGate'
@@ -58,12 +58,18 @@ it('never comes back once it was finished offline, and tells the service at a la
   expect([await check(), sent().length]).toEqual([false, 2])
 })
 
-it('answers for one account open nothing for the next, nor what was just finished', async () => {
+it('answers for one account open nothing for the next, nor what was just finished, nor over a text being typed', async () => {
   fakeSidecar(jwtOf('42'))
   await initAuth()
   const answers: ((state: object) => void)[] = []
   calls = fakeService(() => new Promise<object>((resolve) => answers.push(resolve)))
-  const onboarding = useOnboardingGate()
+  let changePage = () => {}
+  const onboarding = useOnboardingGate({
+    afterEach(hook) {
+      changePage = hook as () => void
+      return () => {}
+    },
+  })
   const checks = [onboarding.check('/')]
   onboarding.forget()
   answers[0]?.({ desktop_wizard_done: false })
@@ -78,4 +84,14 @@ it('answers for one account open nothing for the next, nor what was just finishe
   answers[1]?.({ desktop_wizard_done: false })
   await Promise.all(checks)
   expect([onboarding.gate.value, sent()]).toEqual(['hide', [STATE, STATE, STATE]])
+
+  document.body.innerHTML = '<input>'
+  document.querySelector('input')?.focus()
+  const late = onboarding.check('/hh-accounts')
+  answers[3]?.({ desktop_wizard_done: false })
+  await flushPromises()
+  expect(onboarding.gate.value).toBe('checking')
+  changePage()
+  await late
+  expect(onboarding.gate.value).toBe('show')
 })
