@@ -116,15 +116,18 @@ it('an unlink that leaves the data with Telegram changes whom the window belongs
   expect(order).toEqual(['owner', 'providers'])
 })
 
-it('an unlink whose answer was lost is read from the account, and no failure', async () => {
+it.each([
+  ['the same user, whose edits stay', 1, 0],
+  ['another user', 2, 1],
+])('an unlink whose answer was lost is read from the account: %s', async (_, user_id, changes) => {
   const onOwnerChanged = vi.fn(() => Promise.resolve())
   const identity = open({ onOwnerChanged })
   await identity.load()
   answers['POST /api/auth/telegram-unlink'] = () => json({}, 502)
   await identity.doUnlinkTelegram()
   expect([identity.telegramLinked, Boolean(identity.problem)]).toEqual([true, true])
-  answers['GET /api/auth/me'] = () => ({ user_id: 1, telegram_id: null })
+  answers['GET /api/auth/me'] = () => ({ user_id, telegram_id: null })
   await identity.doUnlinkTelegram()
   expect([identity.telegramLinked, identity.problem]).toEqual([false, null])
-  expect(onOwnerChanged).toHaveBeenCalledTimes(1)
+  expect(onOwnerChanged).toHaveBeenCalledTimes(changes)
 })

@@ -184,14 +184,15 @@ export function useAccountIdentity({ onOwnerChanged }: Options = {}) {
     }
   }
 
-  /** Returns whether this window now shows another account, as it may after a lost answer. */
+  /** Returns whether this window now shows another account. */
   async function sendUnlink(): Promise<boolean> {
+    const before = account.value?.user_id
     try {
       return (await api.telegramUnlink()).kept === 'telegram'
     } catch (failure) {
       const me = isAnswerLost(failure) ? await api.authMe().catch(() => null) : null
       if (!me || me.telegram_id) throw failure
-      return true
+      return me.user_id !== before
     }
   }
 
