@@ -97,6 +97,19 @@ it('stacks layers: only the upper one answers keys, and each gives the focus bac
   expect(document.querySelector('[inert]')).toBeNull()
 })
 
+it('gives the focus to what surrounds the opener when that has been replaced meanwhile', async () => {
+  const { first } = page('<button></button>')
+  const group = document.createElement('section')
+  group.innerHTML = '<p><button id="replaced"></button></p>'
+  document.body.append(group)
+  byId('replaced')?.focus()
+  await show(first)
+  group.innerHTML = ''
+  press('Escape')
+  await show(first, false)
+  expect(document.activeElement).toBe(group)
+})
+
 it('keeps the page inert when the lower layer closes before the upper one', async () => {
   const { first, second } = page('<button></button>', '<button id="b1"></button>')
   await show(first)

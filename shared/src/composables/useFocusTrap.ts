@@ -103,9 +103,15 @@ function openerOf(focused: Element | null): HTMLElement | undefined {
   return opener instanceof HTMLElement ? opener : undefined
 }
 
-function focusContainer(container: HTMLElement): void {
+/** Returns the elements around another one, the nearest first, up to the whole page. */
+function surroundingsOf(element: HTMLElement | undefined): HTMLElement[] {
+  const parent = element?.parentElement
+  return parent && !parent.matches('main, body') ? [parent, ...surroundingsOf(parent)] : []
+}
+
+function focusContainer(container: HTMLElement, preventScroll = false): void {
   if (!container.hasAttribute('tabindex')) container.tabIndex = -1
-  container.focus()
+  container.focus({ preventScroll })
 }
 
 /** Whether a `PopPanel` or the list of a select is open in the dialog. */
@@ -136,6 +142,7 @@ export function useFocusTrap(options: FocusTrapOptions): void {
   const trap: Trap = { container, level: 0, inertBackground: false }
   let engaged = false
   let returnFocusTo: HTMLElement | undefined
+  let around: HTMLElement[] = []
   /** Counts openings and closings: work that waits for the next tick checks that nothing has changed. */
   const turns = ref(0)
 
@@ -146,6 +153,7 @@ export function useFocusTrap(options: FocusTrapOptions): void {
     traps.splice(above < 0 ? traps.length : above, 0, trap)
     dialogCount.value = traps.length
     returnFocusTo ??= openerOf(document.activeElement)
+    around = surroundingsOf(returnFocusTo)
     document.addEventListener('keydown', onKeydown, true)
     turns.value++
   }
@@ -164,6 +172,7 @@ export function useFocusTrap(options: FocusTrapOptions): void {
   function afterDrawing(): void {
     if (!engaged) {
       if (returnFocusTo?.isConnected) returnFocusTo.focus({ preventScroll: true })
+      else void nextTick(focusWhatIsLeft)
       returnFocusTo = undefined
       // A dialog that opened below the closed one gets the focus now.
       const next = traps.at(-1)?.container()
@@ -174,6 +183,12 @@ export function useFocusTrap(options: FocusTrapOptions): void {
     updateInert()
     const layer = container()
     if (layer) focusLayer(layer, toValue(options.initialFocus))
+  }
+
+  /** The page has replaced the opener meanwhile. Unless the page itself sets the focus, Tab goes on where it was. */
+  function focusWhatIsLeft(): void {
+    const left = around.find((element) => element.isConnected)
+    if (left && !engaged && document.activeElement === document.body) focusContainer(left, true)
   }
 
   function onKeydown(event: KeyboardEvent): void {
