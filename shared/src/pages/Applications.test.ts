@@ -233,6 +233,20 @@ it('repeats no errors while the account can’t be read, even if another run is 
   expect(page.text()).not.toContain('Запуск принят')
 })
 
+it('an explanation that names the button for retries leads to it', async () => {
+  answers['/applications'] = () => ({
+    items: [record(1, { status: 'error', cover_letter: 'Apply timed out after 30000 ms' })],
+  })
+  const { page, router, press, settled } = await openPage()
+  await press('Причина ошибки')
+  await page.get('.details a').trigger('click')
+  await settled()
+  expect(router.currentRoute.value.query).toEqual({ status: 'error' })
+  await press('Причина ошибки')
+  expect(page.find('.details a').exists()).toBe(false)
+  await press('Повторить ошибки')
+})
+
 it('finds out whether a retry has started when its answer is lost', async () => {
   answers['/applications/retry-errors'] = () => Promise.reject(new TypeError('Failed to fetch'))
   answers['/apply/status'] = () => ({ state: 'running' })

@@ -2,6 +2,7 @@ import { onBeforeUnmount, reactive, type Ref } from 'vue'
 import { api, type CrmContact } from '@shared/api'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
+import { failureText } from '@shared/lib/failureText'
 import { onUserGone } from '@shared/lib/keptDrafts'
 import { sessionEpoch } from '@shared/lib/serverStateBus'
 import { warnBeforeUnload } from '@shared/lib/unloadWarning'
@@ -48,8 +49,9 @@ export function useContactNotes(
         onSaved(id, note)
         if (drafts.get(id) === note) drafts.delete(id)
       }
-    } catch {
-      if (session === sessionEpoch.value) toast.error(t('Не удалось сохранить заметку.'))
+    } catch (failure) {
+      const texts = [t('Не удалось сохранить заметку.'), failureText(failure, '')]
+      if (session === sessionEpoch.value) toast.error(texts.join(' ').trim())
     }
     saving.delete(id)
     if (saveAgain.delete(id) && isSaved) await saveNote({ id })
