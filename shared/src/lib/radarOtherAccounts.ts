@@ -27,8 +27,12 @@ export function otherAccountNote(entry: OtherAccountRadars): RadarNote {
       : paused > 0
         ? t('У аккаунта {p0} «{p1}» ещё {p2} {p3}, {p4} из них на паузе.', words)
         : t('У аккаунта {p0} «{p1}» ещё {p2} {p3}.', words)
+  const place =
+    total === 1
+      ? t('Он виден здесь, когда выбран этот аккаунт.')
+      : t('Они видны здесь, когда выбран этот аккаунт.')
   return {
-    text: `${text} ${t('Они видны здесь, когда выбран этот аккаунт.')}`,
+    text: `${text} ${place}`,
     action: { label: t('Выбрать аккаунт'), to },
   }
 }

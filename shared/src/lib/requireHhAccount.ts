@@ -1,6 +1,10 @@
 import { t } from '@shared/i18n'
+import { waitAtMost } from '@shared/utils/waitAtMost'
 import { activeHhAccount } from './activeHhAccount'
 import { settingsQuery } from './serverQueries'
+
+/** The user has pressed a button and waits, so a server that hangs is given up sooner than elsewhere. */
+const LOOK_MS = 10_000
 
 /** Another HH account is active than the one that the user sees. Nothing was done, and the window shows the new one. */
 export class HhAccountChanged extends Error {
@@ -14,7 +18,15 @@ export class HhAccountChanged extends Error {
  * one. `shown` is the account that the user sees. Rejects with `HhAccountChanged`, or when the server can't be asked.
  */
 export async function requireHhAccount(shown = activeHhAccount.value): Promise<void> {
-  const { hh_session_id: active } = await settingsQuery.refresh()
+  let isAnswered = false
+  const settings = settingsQuery.refresh().finally(() => (isAnswered = true))
+  await waitAtMost(LOOK_MS, settings)
+  if (!isAnswered) {
+    // The next attempt sends a request of its own.
+    settingsQuery.invalidate()
+    throw new Error(t('Сервер не отвечает, поэтому ничего не сделано. Попробуй ещё раз.'))
+  }
+  const { hh_session_id: active } = await settings
   if (shown !== undefined && active !== undefined && shown !== active) throw new HhAccountChanged()
 }
 

@@ -126,6 +126,22 @@ it('creates one radar although the answer is lost', async () => {
   expect(sent('POST', '/radars')[0]?.body).toMatchObject({ filters: { salary_min: 90_000 } })
 })
 
+it('an edited radar is saved although the answer is lost, also when it belongs to another HH account now', async () => {
+  const { page, press, card, query, sent } = await openPage()
+  await press('Изменить', card(0))
+  await query().setValue('бармен')
+  special['PUT /radars/1'] = () => {
+    delete special['PUT /radars/1']
+    radars = radars.slice(1)
+    return lost()
+  }
+  await press('Сохранить')
+  expect(sent('PUT', '/radars/1').map(({ body }) => body)).toEqual(
+    Array(2).fill(expect.objectContaining({ query: 'бармен' })),
+  )
+  expect([query().element.value, page.find('[role=alert]').exists()]).toEqual(['', false])
+})
+
 it('keeps the filters of a radar when those of the account are not known', async () => {
   radars[0]!.filter_salary_min = 120_000
   settings = { hh_session_id: 1 }

@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, reactive, ref, watch } from 'vue'
-import { api, type Radar, type RadarMode } from '@shared/api'
+import { api, type Radar, type RadarMode, type RadarPayload } from '@shared/api'
 import { useDirtyTracker } from '@shared/composables/useDirtyTracker'
 import { useLatest } from '@shared/composables/useLatest'
 import { useResumeList } from '@shared/composables/useResumeList'
@@ -7,6 +7,7 @@ import { useUnsavedWork } from '@shared/composables/useUnsavedWork'
 import { t } from '@shared/i18n'
 import { activeHhAccount } from '@shared/lib/activeHhAccount'
 import { failureText } from '@shared/lib/failureText'
+import { isAnswerLost } from '@shared/lib/isAnswerLost'
 import { keptDrafts } from '@shared/lib/keptDrafts'
 import { resumeId } from '@shared/lib/resumeSelection'
 import { onServerStateEvent } from '@shared/lib/serverStateBus'
@@ -193,22 +194,30 @@ export function useRadarForm(
     }
   }
 
-  /** Returns the id of a new radar. */
-  async function send(): Promise<number | null> {
-    const payload = radarPayload({ ...draft, resume: draft.resume ?? (radar ? null : account.resume) })
+  /** Saving the same changes twice does no harm, so a lost answer only costs a second request. */
+  const change = (id: number, payload: RadarPayload) =>
+    api.updateRadar(id, payload).catch((failure: unknown) => {
+      if (isAnswerLost(failure)) return api.updateRadar(id, payload)
+      throw failure
+    })
+
+  async function create(payload: RadarPayload) {
     const before = known()
-    let answer: { id?: number; ok?: boolean; error?: string | null }
     try {
-      answer = await (radar ? api.updateRadar(radar.id, payload) : api.addRadar(payload))
+      return await api.addRadar(payload)
     } catch (failure) {
       // Perhaps only the answer was lost. A second try would create a second radar, which applies as well.
       const { radars } = parseRadarsResponse(await api.getRadars().catch(() => null))
-      const saved = radars.find(
-        (each) => (radar ? each.id === radar.id : !before.includes(each.id)) && holdsPayload(each, payload),
-      )
-      if (!saved) throw failure
-      answer = saved
+      const created = radars.find((each) => !before.includes(each.id) && holdsPayload(each, payload))
+      if (!created) throw failure
+      return { id: created.id }
     }
+  }
+
+  /** Returns the id of a new radar. */
+  async function send(): Promise<number | null> {
+    const payload = radarPayload({ ...draft, resume: draft.resume ?? (radar ? null : account.resume) })
+    const answer = await (radar ? change(radar.id, payload) : create(payload))
     if (answer.error || answer.ok === false) throw new Error(mapError(answer.error))
     return radar ? null : (answer.id ?? null)
   }

@@ -103,6 +103,18 @@ it('whoever comes back during a switch sees the resume that they chose, and then
   ])
 })
 
+it('whoever has left during a switch is told that it failed', async () => {
+  let refuse: (answer: Response) => void = () => {}
+  const { recommendations, leave } = await open({
+    '/my-resume/hh-refresh': () => new Promise((resolve) => (refuse = resolve)),
+  })
+  void recommendations.chooseResume(resume('b'))
+  leave()
+  refuse(json({}, 400))
+  await flushPromises()
+  expect(useToastState().toasts.value.at(-1)?.message).toContain('Не удалось сменить резюме')
+})
+
 it('an answer without a list is a failure, and a null list is empty', async () => {
   const { recommendations, answers } = await open({ '/vacancies/for-me': () => ({}) })
   expect(recommendations.error).toBe('Не удалось загрузить рекомендации')

@@ -22,6 +22,8 @@ interface ResumeSwitch {
   url: string
   /** Rejects when the server keeps the former resume. */
   done: Promise<void>
+  /** Whether the page that shows it is still open. */
+  isShown: () => boolean
 }
 /** Goes on when its user leaves the page, which shows it again when they come back meanwhile. */
 let switchUnderWay: ResumeSwitch | null = null
@@ -132,17 +134,27 @@ export function useRecommendations() {
 
   async function chooseResume(url: string): Promise<void> {
     if (switching.value || !context.value) return
-    const own: ResumeSwitch = { url, done: holdResume(url) }
+    const own: ResumeSwitch = { url, done: holdResume(url), isShown: () => true }
     switchUnderWay = own
     const end = () => {
-      if (switchUnderWay === own) switchUnderWay = null
+      if (switchUnderWay !== own) return false
+      switchUnderWay = null
+      return true
     }
-    own.done.then(end, end)
+    own.done.then(end, () => {
+      // Applications would go out with the former resume, and nobody would know.
+      if (end() && !own.isShown())
+        useToast().error(
+          t('Не удалось сменить резюме для подбора и откликов. Выбери его ещё раз в «Вакансиях».'),
+        )
+    })
     await follow(own)
   }
 
-  async function follow({ url, done }: ResumeSwitch): Promise<void> {
+  async function follow(change: ResumeSwitch): Promise<void> {
+    const { url, done } = change
     const isCurrent = choices.begin()
+    change.isShown = isCurrent
     const before = savedUrl
     resumeUrl.value = url
     switching.value = true
