@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, reactive, ref, watch } from 'vue'
-import { api, type Radar, type RadarMode, type RadarPayload } from '@shared/api'
+import { api, type Envelope, type Radar, type RadarMode, type RadarPayload } from '@shared/api'
 import { useDirtyTracker } from '@shared/composables/useDirtyTracker'
 import { useLatest } from '@shared/composables/useLatest'
 import { useResumeList } from '@shared/composables/useResumeList'
@@ -201,7 +201,7 @@ export function useRadarForm(
       throw failure
     })
 
-  async function create(payload: RadarPayload) {
+  async function create(payload: RadarPayload): Promise<Envelope & { id?: number }> {
     const before = known()
     try {
       return await api.addRadar(payload)
@@ -217,9 +217,9 @@ export function useRadarForm(
   /** Returns the id of a new radar. */
   async function send(): Promise<number | null> {
     const payload = radarPayload({ ...draft, resume: draft.resume ?? (radar ? null : account.resume) })
-    const answer = await (radar ? change(radar.id, payload) : create(payload))
+    const answer: Envelope & { id?: number } = await (radar ? change(radar.id, payload) : create(payload))
     if (answer.error || answer.ok === false) throw new Error(mapError(answer.error))
-    return radar ? null : (answer.id ?? null)
+    return answer.id ?? null
   }
 
   return reactive({
