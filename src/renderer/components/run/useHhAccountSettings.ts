@@ -4,6 +4,7 @@ import { type Letter, useRunStore } from '@/stores/run'
 import { companyKey } from '@shared/components/filters/useCompanyBlacklist'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
+import { onUserGone } from '@shared/lib/keptDrafts'
 import { oneLine } from '@shared/utils/oneLine'
 import { type Words, wordsOf } from '@shared/utils/wordsOf'
 import { useLetterDraft } from './useLetterDraft'
@@ -17,6 +18,10 @@ const answersQuestions = (account: HhAccount) => account.answer_employer_questio
 
 const isSameList = (one: readonly string[], other: readonly string[] = []) =>
   String(one.map(companyKey).sort()) === String(other.map(companyKey).sort())
+
+/** Typed and not saved. They outlive the page and an expired session. */
+const typedLabels = shallowReactive(new Map<HhAccount['id'], string>())
+onUserGone(() => typedLabels.clear())
 
 /**
  * Settings that the sidecar stores for each HH account. Each one is saved separately, for the account that was active
@@ -39,7 +44,6 @@ export function useHhAccountSettings() {
   const blacklist = computed(() => active.value?.blacklisted_companies ?? [])
   const blacklistSaving = ref(false)
 
-  const typedLabels = shallowReactive(new Map<HhAccount['id'], string>())
   const label = computed({
     get: () => (active.value && (typedLabels.get(active.value.id) ?? active.value.label)) ?? '',
     set: (typed) => active.value && typedLabels.set(active.value.id, typed),

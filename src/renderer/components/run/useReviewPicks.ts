@@ -1,26 +1,26 @@
-import { computed, reactive, ref, shallowReactive } from 'vue'
+import { computed, reactive, ref } from 'vue'
 import { runStartError } from '@/lib/runMessages'
-import type { ReviewItem } from '@/lib/SidecarClient'
 import { useRunStore } from '@/stores/run'
 import { useToast } from '@shared/composables/useToast'
 import { isStillHhAccount } from './isStillHhAccount'
-
-/** The ticked vacancies of each list, kept while the user looks at other pages. */
-const picksOfLists = shallowReactive(new WeakMap<readonly ReviewItem[], ReadonlySet<string>>())
 
 /** The vacancies of the review queue that the user has ticked: at first, all of them. */
 export function useReviewPicks() {
   const store = useRunStore()
   const toast = useToast()
   const items = computed(() => store.review.items)
-  const picked = computed(() => picksOfLists.get(items.value) ?? new Set(items.value.map(({ vid }) => vid)))
+  const picked = computed(() => {
+    const unticked = new Set(store.review.unticked)
+    return new Set(items.value.map(({ vid }) => vid).filter((vid) => !unticked.has(vid)))
+  })
 
   const checking = ref(false)
 
   function togglePick(vid: string): void {
-    const next = new Set(picked.value)
-    if (!next.delete(vid)) next.add(vid)
-    picksOfLists.set(items.value, next)
+    const { review } = store
+    review.unticked = picked.value.has(vid)
+      ? [...review.unticked, vid]
+      : review.unticked.filter((each) => each !== vid)
   }
 
   async function startApproved(): Promise<void> {

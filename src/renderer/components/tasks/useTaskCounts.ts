@@ -34,7 +34,11 @@ export function tasksSummary(tasks: readonly SidecarTask[]): { text: string; ask
   if (asking > 0) return { text: askingTasksText(asking), asking: true }
   const active = tasks.filter(isTaskActive).length
   const queued = tasks.filter(isTaskQueued).length
-  if (active + queued === 0) return { text: t('Сейчас всё спокойно'), asking: false }
+  if (active + queued === 0) {
+    // The page that lists tasks shows the single run by itself.
+    const text = singleRun.value ? t('Других задач сейчас нет.') : t('Сейчас всё спокойно')
+    return { text, asking: false }
+  }
   return { text: busyTasksText(active, queued), asking: false }
 }
 

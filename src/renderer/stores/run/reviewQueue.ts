@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { reactive, watch } from 'vue'
 import {
   type PlatformKey,
   type ReviewCollectParams,
@@ -12,6 +12,7 @@ import { getSidecar, init } from './connection'
 import { hhAccounts } from './hhAccounts'
 import { easyApplyDryRun, externalApply, saveFilters } from './launchInputs'
 import { linkedInOptions, NOT_READY, prepareLaunch, refused, refusedBy } from './launchParams'
+import { findOpenReview, forgetOpenReview, keepOpenReview } from './openReview'
 import { beginWithResume, loadResume, resume } from './resumeFile'
 import {
   freshReviewState,
@@ -130,14 +131,36 @@ export async function refreshReviewQueue(): Promise<void> {
   if (isCurrent() && state.review.state !== 'collecting' && !state.running) state.stopping = false
 }
 
-/** Finds the search that was in progress when the window was reloaded. */
-export async function findRunningSearch(client: SidecarClient): Promise<void> {
+/**
+ * Finds the search that was in progress, or the list from which the user was choosing, when the window was reloaded or
+ * their session expired.
+ */
+export async function findOpenSearch(client: SidecarClient): Promise<void> {
   const isCurrent = beginInEpoch()
   const status = await client.reviewStatus().catch(() => null)
-  if (!isCurrent() || status?.state !== 'collecting' || state.review.state !== 'idle') return
-  state.review = { ...freshReviewState(), state: 'collecting', accepted: true }
+  if (!isCurrent() || !status || state.review.state !== 'idle') return
+  const open = status.state === 'ready' ? findOpenReview(status.items ?? []) : undefined
+  if (status.state !== 'collecting' && !open) return
+  state.review = {
+    ...freshReviewState(),
+    state: 'collecting',
+    accepted: true,
+    unticked: open?.unticked ?? [],
+    hhAccount: open?.hhAccount,
+  }
   await refreshReviewQueue()
 }
+
+watch(
+  () => {
+    const { state: phase, items, unticked, hhAccount } = state.review
+    return phase === 'ready' ? { vids: items.map(({ vid }) => vid), unticked, hhAccount } : null
+  },
+  (review) => {
+    if (review) keepOpenReview(review)
+  },
+  { flush: 'sync' },
+)
 
 /** After a reload, only the addresses of the vacancies tell the board. */
 function boardOf([first]: ReviewItem[]): PlatformKey | undefined {
@@ -176,6 +199,7 @@ async function startReviewRun(selectedIds: string[], useCoverLetter: boolean): P
   if (!hasStarted || !isSameUser()) return NOT_READY
 
   state.review = freshReviewState()
+  forgetOpenReview()
   if (hasEnded()) {
     // The run has already ended, and its log and result are there.
     Object.assign(state, { runKind: 'apply', platform } satisfies Partial<LegacyRunState>)
@@ -195,6 +219,7 @@ async function isRunGoing(): Promise<boolean> {
 
 export function reviewReset(): void {
   state.review = freshReviewState()
+  forgetOpenReview()
   state.stopping = state.captchaVisible = false
 }
 

@@ -26,6 +26,8 @@ import {
 export interface ReviewQueue {
   state: ReviewPhase
   items: ReviewItem[]
+  /** The ids of the vacancies to which the user doesn't want to apply. */
+  unticked: string[]
   message: string
   found: number
   error: string | null
@@ -67,6 +69,7 @@ export interface LegacyRunState {
 export const freshReviewState = (): ReviewQueue => ({
   state: 'idle',
   items: [],
+  unticked: [],
   message: '',
   found: 0,
   error: null,

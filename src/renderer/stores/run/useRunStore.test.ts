@@ -429,6 +429,24 @@ describe('the review queue', () => {
     expect(store.state).toMatchObject({ running: true, runKind: 'apply', review: { state: 'idle' } })
   })
 
+  it('brings the user’s choice back after an expired session, unless they have closed the list', async () => {
+    sidecar.on['GET /review/status'] = () => ({ state: 'ready', items: [{ vid: '1' }, { vid: '2' }] })
+    const signInAgain = async () => {
+      resetRunStore({ keepDrafts: true })
+      await store.init()
+      await settled()
+      return store.state.review
+    }
+    sidecar.on['POST /review/collect'] = () => ({ ok: true })
+    await store.reviewCollect(wanted)
+    sidecar.emit({ type: 'review_ready' })
+    await settled()
+    store.state.review.unticked = ['2']
+    expect(await signInAgain()).toMatchObject({ state: 'ready', unticked: ['2'] })
+    store.reviewReset()
+    expect(await signInAgain()).toMatchObject({ state: 'idle' })
+  })
+
   it.each<[string, () => Response | Promise<Response>, string]>([
     ['its filters can’t be stored', () => refusal(500), 'filters_save_failed'],
     ['another resume is chosen meanwhile', () => store.clearResume().then(() => json({})), 'not_ready'],

@@ -37,10 +37,11 @@ import { letterDrafts } from './letterDrafts'
 import { linkedinScheduleParams } from './linkedinScheduleParams'
 import { messageDrafts } from './messageDrafts'
 import { startNetworking } from './networkingRuns'
+import { forgetOpenReview } from './openReview'
 import * as profileTools from './profileTools'
 import { clearResume, loadResume, pickResume, resetResume, resume } from './resumeFile'
 import {
-  findRunningSearch,
+  findOpenSearch,
   refreshReviewQueue,
   resetReviewCollection,
   reviewCollect,
@@ -73,7 +74,7 @@ setConnectionHandlers({
     const inputs = loadStoredInputs(client)
     void loadResume()
     void refreshHhAccounts()
-    if (state.review.state === 'idle') void findRunningSearch(client)
+    if (state.review.state === 'idle') void findOpenSearch(client)
     await loadTasks(client, isCurrent)
     if (isCurrent()) await reconcileLegacyRun(client, health)
     await inputs
@@ -112,6 +113,7 @@ export function resetRunStore({ keepDrafts = false } = {}): void {
     letterDrafts.clear()
     messageDrafts.clear()
     forgetDrafts()
+    forgetOpenReview()
     scheduleDraft.value = null
     // Kept, or the next start would send applications that the user wanted to check first.
     resetLaunchForm()
