@@ -175,6 +175,18 @@ it('shows no task as running once the engine has been away for some seconds', as
   vi.useRealTimers()
 })
 
+it('leads to the sign-in that a stopped task asks for', async () => {
+  const { router } = await open(
+    task('a', { platform: 'avito', state: 'failed', error: 'auth_required', finished_at: minute(2) }),
+  )
+  void router.push('/vacancies')
+  await flushPromises()
+  answer(true)
+  await vi.waitFor(() => expect(router.currentRoute.value.path).toBe('/vacancies'))
+  button('Открыть').click()
+  await vi.waitFor(() => expect(router.currentRoute.value.path).toBe('/'))
+})
+
 it('leads to a run without a task', async () => {
   const { router, close } = await open()
   sidecar.emit({ type: 'progress', message: 'Реши капчу' })

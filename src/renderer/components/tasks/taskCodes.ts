@@ -75,6 +75,15 @@ export const TASK_CODE_RU: Words = {
   error: () => t('Задача остановилась из-за ошибки. Попробуй повторить.'),
 }
 
+/** Reasons that end when the user signs in to the job board, which they do on the home page. */
+export const SIGN_IN_CODES: readonly unknown[] = [
+  'auth_required',
+  'account_missing',
+  'no_linkedin_session',
+  'platform_restricted',
+  'platform_paused',
+]
+
 /** Returns the explanation of a code, or the code itself when there is none. */
 export function explainCode(platform: PlatformKey, code?: string | null): string {
   if (!code) return ''

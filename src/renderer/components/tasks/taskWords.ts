@@ -9,7 +9,7 @@ import { numberText } from '@shared/utils/localeText'
 import { pluralRu } from '@shared/utils/pluralRu'
 import { pluralVacancies } from '@shared/utils/pluralVacancies'
 import { wordsOf } from '@shared/utils/wordsOf'
-import { ENGINE_STATE_LABEL, explainCode, STATE_LABEL } from './taskCodes'
+import { ENGINE_STATE_LABEL, explainCode, SIGN_IN_CODES, STATE_LABEL } from './taskCodes'
 
 /** The texts of a task's card. For an empty one, the card leaves the line out. */
 
@@ -65,6 +65,12 @@ export function issueOf(task: SidecarTask): string {
     return t('Вход в {p0} обновлён — задачу можно повторить.', { p0: PLATFORM_LABEL[platform] })
   }
   return explainCode(platform, reason) || explainCode(platform, error) || attentionOf(task)
+}
+
+/** Returns the page on which the user can do something about the task. */
+export function pageOf(task: SidecarTask): string {
+  if (SIGN_IN_CODES.includes(task.waiting_reason || task.error) && !hasNewSession(task)) return '/'
+  return task.kind === 'networking' ? '/networking' : '/run'
 }
 
 export function statsText(task: SidecarTask): string {
