@@ -380,6 +380,24 @@ it('puts no text of the AI over what the user has edited since', async () => {
   expect(field('Новые навыки').element.value).toBe('Rust')
 })
 
+it('lets go of a section that the AI doesn’t finish, and ignores it when it comes after all', async () => {
+  const { page, press, field } = await openPlan()
+  let finish!: (plan: object) => void
+  special['/rewrite/preview'] = () => new Promise((resolve) => (finish = resolve))
+  await press('Пересоздать навыки')
+  await expect(press('Применить выбранное')).rejects.toThrow()
+  await press('Не ждать результат')
+  const finishFirst = finish
+  await press('Пересоздать навыки')
+  finishFirst({ ok: true, proposed: { skills: ['Java'] } })
+  await settle()
+  expect(field('Новые навыки').element.value).toBe('Go')
+  expect(page.text()).toContain('Пересоздаю навыки…')
+  await press('Не ждать результат')
+  await press('Применить выбранное (4)')
+  expect(page.text()).toContain('Правки применены')
+})
+
 it('brings back the jobs, with their ticks, that the AI has written anew more than once', async () => {
   const { page, press, field, tick } = await openPlan()
   const job = 'Новое описание места работы №2'

@@ -57,6 +57,8 @@ export interface RoastRun extends RoastOrder {
   isLoadingProposed: boolean
   proposedError: string
   regeneratingSection: 'skills' | 'experience' | null
+  /** Counts the requests for a section, and the ones given up: the answer to an earlier request is ignored. */
+  regenerations: number
   regenerationError: string
   /** By section, from before the AI wrote it anew: until the user edits the new text. */
   replaced: ReplacedPlans
@@ -101,6 +103,7 @@ export function createRun(
     isLoadingProposed: false,
     proposedError: '',
     regeneratingSection: null,
+    regenerations: 0,
     regenerationError: '',
     replaced: {},
     skillsDraft: '',

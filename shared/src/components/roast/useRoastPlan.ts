@@ -75,6 +75,7 @@ export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
     if (!run || run.regeneratingSection || run.isLoadingProposed || run.writing) return
     if (!isAnalysisScopeActive(run.scope) || !hasPreviewSource(run)) return
     run.regeneratingSection = section
+    const request = ++run.regenerations
     run.regenerationError = run.error = ''
     const asked = plainCopy({ proposed: run.proposed ?? {}, skillsDraft: run.skillsDraft })
     await whileUnderWay(run, async () => {
@@ -86,6 +87,7 @@ export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
           resumeUrl,
           [section],
         )
+        if (request !== run.regenerations) return
         if (ok && proposed?.[section]) {
           // Of several versions, the first one is the user's.
           if (!canRestore(run, section)) {
@@ -102,11 +104,20 @@ export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
           )
         }
       } catch (failure) {
+        if (request !== run.regenerations) return
         run.regenerationError = formatRoastError(failure, t('Не удалось пересоздать раздел'))
       }
       run.regeneratingSection = null
     })
-    await fetchPrevious(run)
+    if (request === run.regenerations) await fetchPrevious(run)
+  }
+
+  /** The section keeps its text, and the edits can be applied again. */
+  function giveUpRegeneration(): void {
+    const { run } = page
+    if (!run) return
+    run.regenerations++
+    run.regeneratingSection = null
   }
 
   /** Whether a section had another text before the AI wrote it anew. */
@@ -217,6 +228,7 @@ export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
     requestPreview,
     fetchPrevious,
     regenerateSection,
+    giveUpRegeneration,
     canRestore,
     restoreSection,
     editTextSection,

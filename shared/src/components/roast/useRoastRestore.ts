@@ -2,6 +2,7 @@ import { computed, onMounted, onScopeDispose, reactive, readonly, ref } from 'vu
 import { api, type DashboardSession, type DashboardSummary, type UserSettings } from '@shared/api'
 import { useLatest } from '@shared/composables/useLatest'
 import { useRefetchOnReturn } from '@shared/composables/useRefetchOnReturn'
+import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import {
   adoptAnalysis,
@@ -183,6 +184,12 @@ export function useRoastRestore(
   onScopeDispose(
     onServerStateEvent((event) => {
       if (event !== 'session-reset' && event !== 'hh-session-switched') return
+      if (event === 'hh-session-switched' && account.session) {
+        useToast().info(
+          t('Теперь активен другой аккаунт HH. Тексты и разбор прежнего вернутся вместе с ним.'),
+          { duration: 8000 },
+        )
+      }
       forget()
       page.scope = null
       page.selectedResume = null
