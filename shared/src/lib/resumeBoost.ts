@@ -1,5 +1,7 @@
 import { ApiError, type ResumeBoostStatus } from '@shared/api'
+import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
+import { activeHhAccount } from '@shared/lib/activeHhAccount'
 import { hhMissingText } from '@shared/lib/hhMissingText'
 
 interface BoostUiState {
@@ -35,7 +37,14 @@ export function boostUiState(
       ? state('load_failed', t('Не удалось загрузить статус — нажми, чтобы повторить'))
       : state('loading', '')
   }
-  if (!status.has_session) return state('no_session', hhMissingText(t('Сначала подключите HH')))
+  if (!status.has_session) {
+    // An account that is active all the same is one whose sign-in has expired.
+    const isExpired = Boolean(activeHhAccount.value)
+    return state(
+      'no_session',
+      isExpired ? t('Вход на {p0} истёк.', { p0: HH_SITE }) : hhMissingText(t('Сначала подключите HH')),
+    )
+  }
   const next = status.next_available
   if (next && Date.parse(next) > nowMs)
     return state('cooldown', t('Доступно через {p0}', { p0: formatCooldown(next, nowMs) }))

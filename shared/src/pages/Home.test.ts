@@ -338,6 +338,24 @@ it('follows a run that begins elsewhere, and keeps what was typed', async () => 
   await vi.waitFor(() => expect(query().element.value).toBe('дизайнер'), 10_000)
 })
 
+it('says that a run has failed when the form is back, until the next one starts', async () => {
+  special['GET /apply/status'] = () => ({ state: 'failed' })
+  const home = await openPage()
+  await start(home)
+  await vi.waitFor(() => expect(home.page.text()).toContain('Автоотклик прерван'))
+  special = {}
+  await start(home)
+  await vi.waitFor(() => expect(home.page.text()).toContain('В очереди'))
+  expect(home.page.text()).not.toContain('Автоотклик прерван')
+})
+
+it('lets the user choose the only resume when the one chosen before is gone', async () => {
+  settings.selected_resume_url = 'https://hh.ru/resume/gone'
+  const home = await openPage()
+  expect(home.button('Запустить автоотклик').disabled).toBe(true)
+  expect(home.button('Выбрать')).toBeTruthy()
+})
+
 it('offers to repeat the query every day once a run has sent applications', async () => {
   localStorage.clear()
   special['POST /apply'] = () => {

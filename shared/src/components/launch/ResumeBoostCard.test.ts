@@ -1,5 +1,6 @@
 import { flushPromises, mount, RouterLinkStub } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { announceHhSwitch } from '@shared/lib/activeHhAccount'
 import { fakeService, json, type RecordedCall } from '../../../../test/ui/fakeService'
 import ResumeBoostCard from './ResumeBoostCard.vue'
 
@@ -61,4 +62,14 @@ it.each<[string, () => Response | object | Promise<object>]>([
   expect(card.text()).toMatch(words)
   expect(card.get('button').attributes()).toHaveProperty('disabled')
   expect(calls.filter(({ method }) => method === 'POST').map(({ body }) => body)).toEqual([{}])
+})
+
+it('says that the sign-in has expired when there is an account all the same', async () => {
+  status = { has_session: false }
+  announceHhSwitch(7)
+  const { card } = await open()
+  expect(card.text()).toContain('Вход на hh.ru истёк.')
+  announceHhSwitch(null)
+  await flushPromises()
+  expect(card.text()).toContain('Сначала подключите HH')
 })

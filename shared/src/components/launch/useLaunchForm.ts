@@ -45,6 +45,7 @@ export function useLaunchForm(page: LaunchState, { account, settings, resumes }:
   const preview = useVacancyCountPreview(query, () => settings.filters, { enabled: () => settings.ready })
   const chips = computed(() => launchActiveFilterChips(settings.summary, settings.filters))
   const noQuery = () => t('Введи поисковый запрос')
+  const noResume = () => t('Выбери резюме для откликов')
 
   /** Why no run can start; empty when one can. */
   const blockedBy = computed(() => {
@@ -91,7 +92,7 @@ export function useLaunchForm(page: LaunchState, { account, settings, resumes }:
     if (resumes.blockReason) return resumes.blockReason
     if (resumes.loading) return t('Загружаем резюме для откликов')
     if (resumes.error) return resumes.error
-    return resumes.chosen ? '' : t('Выбери резюме для откликов')
+    return resumes.chosen ? '' : noResume()
   }
 
   /** Puts right what was typed as the number of vacancies. */
@@ -109,6 +110,8 @@ export function useLaunchForm(page: LaunchState, { account, settings, resumes }:
     blockedBy,
     /** `blockedBy` asks for a query. */
     needsQuery: computed(() => blockedBy.value === noQuery()),
+    /** `blockedBy` asks for a choice among several resumes. */
+    needsResume: computed(() => blockedBy.value === noResume()),
     /** Also while the AI filter is being saved: the run would use its former state. */
     disabled: computed(() => page.starting || settings.aiFilter.saving || blockedBy.value !== ''),
   })
