@@ -257,6 +257,8 @@ export function useSkillTests() {
     view,
     tests,
     error,
+    /** The error goes away with a new sign-in on HH, not with another attempt. */
+    needsSignIn: computed(() => error.value === LIST_ERRORS.session_expired),
     selected,
     notice,
     runningName,
