@@ -125,6 +125,16 @@ it.each<[string, (page: VueWrapper, press: (name: string) => Promise<void>) => P
   expect(page.find('[role="alert"]').exists()).toBe(false)
 })
 
+it('says in the row of an account why its change failed, until one succeeds', async () => {
+  special['PUT /hh/sessions/2/activate'] = () => ({ ok: false, message: 'Аккаунт занят' })
+  const { page, press } = await openPage()
+  await press('Выбрать')
+  expect(page.get('[role="alert"]').element.parentElement?.textContent).toContain('+7 (999) 123-45-67')
+  special = {}
+  await press('Выбрать')
+  expect(page.find('[role="alert"]').exists()).toBe(false)
+})
+
 it('closes a sign-in whose account is in the list', async () => {
   items = [MAIN]
   const { page } = await openPage()

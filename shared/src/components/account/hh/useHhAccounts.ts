@@ -16,6 +16,8 @@ export interface HhAccountChange {
 }
 
 interface Change {
+  /** The account's id. */
+  id: number
   send: () => Promise<unknown>
   /** Returns the list as it is after the change. */
   apply: (list: readonly HhSession[]) => HhSession[]
@@ -38,6 +40,8 @@ export function useHhAccounts() {
    */
   const sessions = computed(() => (list.error && !list.data?.length ? null : list.data))
   const error = ref('')
+  /** The account whose change failed: the error is shown there. Null when it is about the list. */
+  const failedId = ref<number | null>(null)
   /** One at a time: a second switch could be carried out before the first. */
   const changing = ref<HhAccountChange | null>(null)
   /** The ids of the accounts whose new names are being saved. */
@@ -47,7 +51,9 @@ export function useHhAccounts() {
   watch(
     () => list.error,
     (now, before) => {
-      if (now || error.value === before) error.value = now
+      if (!now && error.value !== before) return
+      error.value = now
+      failedId.value = null
     },
     { flush: 'sync' },
   )
@@ -63,12 +69,14 @@ export function useHhAccounts() {
   }
 
   /** Sends a change, and shows it in the list once the server has accepted it. */
-  async function change({ send, apply, isDone, fallback }: Change): Promise<void> {
+  async function change({ id, send, apply, isDone, fallback }: Change): Promise<void> {
     try {
       await send()
       list.update(apply)
+      error.value = ''
     } catch (failure) {
       error.value = failureText(failure, fallback)
+      failedId.value = id
       // Perhaps the server has made the change, and only its answer was lost.
       await refresh()
       if (sessions.value && isDone(sessions.value)) error.value = ''
@@ -79,6 +87,7 @@ export function useHhAccounts() {
     const label = text.trim().slice(0, HH_LABEL_MAX)
     renaming.add(id)
     await change({
+      id,
       send: () => api.updateHhSessionLabel(id, label),
       apply: (list) => list.map((session) => (session.id === id ? { ...session, label } : session)),
       isDone: (list) => list.some((session) => session.id === id && (session.label ?? '') === label),
@@ -91,6 +100,7 @@ export function useHhAccounts() {
     if (changing.value) return
     changing.value = { action: 'switch', id }
     await change({
+      id,
       send: () => api.activateHhSession(id),
       apply: (list) => list.map((session) => ({ ...session, is_active: session.id === id })),
       isDone: (list) => list.some((session) => session.id === id && session.is_active),
@@ -103,6 +113,7 @@ export function useHhAccounts() {
     if (changing.value) return
     changing.value = { action: 'unlink', id }
     await change({
+      id,
       send: () => api.deleteHhSession(id),
       apply: (list) => list.filter((session) => session.id !== id),
       isDone: (list) => list.every((session) => session.id !== id),
@@ -117,6 +128,7 @@ export function useHhAccounts() {
     sessions,
     loading: computed(() => list.loading),
     error,
+    failedId,
     changing,
     renaming,
     load,
