@@ -174,6 +174,10 @@ it.each([
   await page.press('Поднять сейчас')
   expect(page.alerts()).toEqual(alerts)
   await page.press(label)
+  // The message goes with the user's next change.
+  await page.press('По часам')
+  await page.pressHour(9)
+  expect(page.alerts()).toEqual([])
 })
 
 it('a resume that was moved up is not called a failure because its status did not load', async () => {

@@ -27,6 +27,13 @@ export function useAutoBoost(
     },
     { immediate: true },
   )
+  watch(
+    () => hours.pending,
+    (changed) => {
+      // The user has gone on.
+      if (changed) error.value = ''
+    },
+  )
   const clock = setInterval(() => (now.value = Date.now()), CLOCK_MS)
   onScopeDispose(() => clearInterval(clock))
 
