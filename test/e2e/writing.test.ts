@@ -47,6 +47,25 @@ it('a text is saved while it is typed: a crash, a change elsewhere and an ended 
   await isSaved()
   expect(await topics()).toEqual(['Отчёты без слайдов', 'Чужая правка'])
 
+  // The sidecar doesn't respond. The user isn't locked in, and whoever wants to leave does once the text is saved.
+  await app.sidecar('/__control/faults', {
+    method: 'POST',
+    body: JSON.stringify({ path: '/linkedin-writing/*', drop: true }),
+  })
+  await topic().press('End')
+  await app.page.keyboard.type('?')
+  await app.page.getByRole('link', { name: 'Анкета и ответы' }).click()
+  await button('Остаться').click()
+  await app.page.getByRole('link', { name: 'Анкета и ответы' }).click()
+  await button('Уйти без сохранения').waitFor()
+  await app.sidecar('/__control/faults', { method: 'DELETE' })
+  await app.page.waitForURL(/linkedin-answers/)
+  expect(await topics()).toContain('Отчёты без слайдов?')
+  await app.page.getByRole('link', { name: 'Статьи и посты' }).click()
+  await button('Отчёты без слайдов').click()
+  await topic().fill('Отчёты без слайдов')
+  await isSaved()
+
   // The last letters are typed when the service ends the session.
   await topic().press('End')
   await app.page.keyboard.type('!')
