@@ -209,6 +209,12 @@ it('forgets the test of the former user, and whatever arrives late', async () =>
   expect(page.text()).toContain('SQL')
 })
 
+it('an answer without a list is a failure: the tests may not all be passed', async () => {
+  list = () => ({})
+  const { page } = await openPage()
+  expect(page.text()).toContain('Не удалось загрузить тесты')
+})
+
 it('asks for a sign-in on the job board until another account has one', async () => {
   list = () => ({ error: 'no_session' })
   const { page } = await openPage()

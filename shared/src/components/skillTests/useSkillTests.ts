@@ -67,6 +67,7 @@ export function useSkillTests() {
       if (!isCurrent()) return
       if (answer.error === 'no_session') noSession.value = true
       else if (answer.error) error.value = LIST_ERRORS[answer.error] ?? 'Не удалось загрузить тесты'
+      else if (answer.items === undefined) error.value = 'Не удалось загрузить тесты'
       else tests.value = answer.items ?? []
     } catch (failure) {
       if (isCurrent()) error.value = failureText(failure, 'Ошибка загрузки')
