@@ -46,6 +46,9 @@ export function useLaunchForm(page: LaunchState, { account, settings, resumes }:
   const chips = computed(() => launchActiveFilterChips(settings.summary, settings.filters))
   const noQuery = () => t('Введи поисковый запрос')
   const noResume = () => t('Выбери резюме для откликов')
+  const loadingSettings = () => t('Загружаем сохранённые настройки откликов')
+  const savingModel = () => t('Сохраняем выбранную модель')
+  const loadingResumes = () => t('Загружаем резюме для откликов')
 
   /** Why no run can start; empty when one can. */
   const blockedBy = computed(() => {
@@ -57,9 +60,9 @@ export function useLaunchForm(page: LaunchState, { account, settings, resumes }:
   function settingsProblem(): string {
     const { hydration, model, controller, record } = settings
     const { coverLetterMode } = controller.state
-    if (hydration === 'loading') return t('Загружаем сохранённые настройки откликов')
+    if (hydration === 'loading') return loadingSettings()
     if (hydration === 'error') return t('Повтори загрузку сохранённых настроек перед запуском')
-    if (coverLetterMode === 'ai' && model.saving) return t('Сохраняем выбранную модель')
+    if (coverLetterMode === 'ai' && model.saving) return savingModel()
     if (coverLetterMode === 'ai' && model.error) return t('Повтори выбор модели перед запуском')
     // Without a text, the AI would write the letters.
     return record.letterProblem()
@@ -90,7 +93,7 @@ export function useLaunchForm(page: LaunchState, { account, settings, resumes }:
 
   function resumeProblem(): string {
     if (resumes.blockReason) return resumes.blockReason
-    if (resumes.loading) return t('Загружаем резюме для откликов')
+    if (resumes.loading) return loadingResumes()
     if (resumes.error) return resumes.error
     return resumes.chosen ? '' : noResume()
   }
@@ -112,6 +115,8 @@ export function useLaunchForm(page: LaunchState, { account, settings, resumes }:
     needsQuery: computed(() => blockedBy.value === noQuery()),
     /** `blockedBy` asks for a choice among several resumes. */
     needsResume: computed(() => blockedBy.value === noResume()),
+    /** `blockedBy` goes away by itself in a moment. */
+    needsTime: computed(() => [loadingSettings(), savingModel(), loadingResumes()].includes(blockedBy.value)),
     /** Also while the AI filter is being saved: the run would use its former state. */
     disabled: computed(() => page.starting || settings.aiFilter.saving || blockedBy.value !== ''),
   })
