@@ -31,6 +31,8 @@ it('shows vacancies first, applies to those that stay ticked, asks for help, and
   const picks = page.getByRole('checkbox')
   await picks.nth(0).uncheck()
   await picks.nth(3).uncheck()
+  // What the user has typed and chosen survives a reload.
+  await page.reload()
   await button(page, 'Откликнуться на выбранные (4)').click()
   await page.getByText('Браузер работает в фоне').waitFor()
   await control('run', { steps: 3 })
@@ -49,6 +51,7 @@ it('shows vacancies first, applies to those that stay ticked, asks for help, and
   // It is below the form, so the page has scrolled to it.
   const { y, height } = (await result.boundingBox())!
   expect(y + height).toBeLessThanOrEqual(await page.evaluate<number>('innerHeight'))
+  expect(await page.getByLabel('Сколько вакансий').inputValue()).toBe('6')
 })
 
 it('stores an edited letter for its own account before another one is chosen', async () => {

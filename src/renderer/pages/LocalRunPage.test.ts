@@ -196,7 +196,7 @@ describe('when another HH account becomes active elsewhere', () => {
     await start(page)
     expect(startedWith()).toEqual([])
     expect(toasts()).toEqual([
-      'Для откликов теперь выбран Анна, поэтому ничего не запущено. Если так и нужно, нажми ещё раз.',
+      'Для откликов теперь выбран аккаунт Анна, поэтому ничего не запущено. Если так и нужно, нажми ещё раз.',
     ])
     expect(page.text()).toContain('hh.ru · Анна')
     await start(page)

@@ -20,9 +20,12 @@ export async function isStillHhAccount(shown: HhAccount['id'] | undefined): Prom
   if (active?.id === shown) return true
   toast.error(
     active
-      ? t('Для откликов теперь выбран {p0}, поэтому ничего не запущено. Если так и нужно, нажми ещё раз.', {
-          p0: hhAccountLabel(active),
-        })
+      ? t(
+          'Для откликов теперь выбран аккаунт {p0}, поэтому ничего не запущено. Если так и нужно, нажми ещё раз.',
+          {
+            p0: hhAccountLabel(active),
+          },
+        )
       : runStartError('hh', 'no_hh_session'),
   )
   return false

@@ -1,4 +1,4 @@
-import { reactive, ref } from 'vue'
+import { reactive, ref, watch } from 'vue'
 import type {
   AvitoFilters,
   FiltersByPlatform,
@@ -13,6 +13,7 @@ import { warnBeforeUnload } from '@shared/lib/unloadWarning'
 import { isRecord } from '@shared/utils/isRecord'
 import { plainCopy } from '@shared/utils/plainCopy'
 import { getSidecar, init } from './connection'
+import { sessionRecord } from './sessionRecord'
 import { createStoredRecord } from './storedRecord'
 
 /** The inputs of a run. Pages edit these records in place; a start copies them. */
@@ -101,6 +102,24 @@ export const externalApply = reactive(freshExternalApply())
 export const easyApplyDryRun = ref(false)
 /** The user wants to choose from the vacancies that were found before any application is sent. */
 export const reviewFirst = ref(false)
+
+/** What the user has set up survives a reload of the window, above all that nothing is to be sent yet. */
+const keptForm = sessionRecord<
+  Pick<LaunchForm, 'query' | 'targetVacancies' | 'platform'> & { reviewFirst: boolean; check: boolean }
+>('zelvora_launch_form')
+const kept = keptForm.read()
+form.query = kept.query ?? form.query
+form.targetVacancies = kept.targetVacancies ?? form.targetVacancies
+form.platform = kept.platform ?? form.platform
+reviewFirst.value = kept.reviewFirst ?? false
+easyApplyDryRun.value = kept.check ?? false
+watch(
+  () => {
+    const { query, targetVacancies, platform } = form
+    return { query, targetVacancies, platform, reviewFirst: reviewFirst.value, check: easyApplyDryRun.value }
+  },
+  (now) => void keptForm.write(now),
+)
 
 /** The sidecar answers null when it has stored nothing yet. */
 const recordOrNull = (answer: unknown) => answer === null || isRecord(answer)

@@ -1,31 +1,20 @@
 import type { HhAccount, ReviewItem } from '@/lib/SidecarClient'
-import { isRecord } from '@shared/utils/isRecord'
-import { quietly } from '@shared/utils/quietly'
+import { sessionRecord } from './sessionRecord'
 
-/**
- * The list of vacancies from which the user is choosing. Session storage keeps their choice when the window is reloaded
- * or the session expires. The sidecar has the vacancies.
- */
-export interface OpenReview {
+interface OpenReview {
   vids: string[]
   unticked: string[]
   hhAccount?: HhAccount['id']
 }
 
-const KEY = 'zelvora_open_review'
-
-export function keepOpenReview(review: OpenReview): void {
-  quietly(() => sessionStorage.setItem(KEY, JSON.stringify(review)))
-}
-
-export function forgetOpenReview(): void {
-  quietly(() => sessionStorage.removeItem(KEY))
-}
+/**
+ * The list of vacancies from which the user is choosing, so that their choice survives a reload of the window and an
+ * expired session. The sidecar has the vacancies.
+ */
+export const openReview = sessionRecord<OpenReview>('zelvora_open_review')
 
 /** Returns undefined when the user has closed this list, or chosen from another one. */
-export function findOpenReview(items: readonly ReviewItem[]): OpenReview | undefined {
-  const kept = quietly(() => JSON.parse(sessionStorage.getItem(KEY) ?? 'null') as unknown)
-  if (!isRecord(kept)) return undefined
-  const review = kept as unknown as OpenReview
-  return String(review.vids) === String(items.map(({ vid }) => vid)) ? review : undefined
+export function findOpenReview(items: readonly ReviewItem[]): Partial<OpenReview> | undefined {
+  const kept = openReview.read()
+  return kept.vids && String(kept.vids) === String(items.map(({ vid }) => vid)) ? kept : undefined
 }

@@ -12,7 +12,7 @@ import { getSidecar, init } from './connection'
 import { hhAccounts } from './hhAccounts'
 import { easyApplyDryRun, externalApply, saveFilters } from './launchInputs'
 import { linkedInOptions, NOT_READY, prepareLaunch, refused, refusedBy } from './launchParams'
-import { findOpenReview, forgetOpenReview, keepOpenReview } from './openReview'
+import { findOpenReview, openReview } from './openReview'
 import { beginWithResume, loadResume, resume } from './resumeFile'
 import {
   freshReviewState,
@@ -157,7 +157,7 @@ watch(
     return phase === 'ready' ? { vids: items.map(({ vid }) => vid), unticked, hhAccount } : null
   },
   (review) => {
-    if (review) keepOpenReview(review)
+    if (review) openReview.write(review)
   },
   { flush: 'sync' },
 )
@@ -199,7 +199,7 @@ async function startReviewRun(selectedIds: string[], useCoverLetter: boolean): P
   if (!hasStarted || !isSameUser()) return NOT_READY
 
   state.review = freshReviewState()
-  forgetOpenReview()
+  openReview.clear()
   if (hasEnded()) {
     // The run has already ended, and its log and result are there.
     Object.assign(state, { runKind: 'apply', platform } satisfies Partial<LegacyRunState>)
@@ -219,7 +219,7 @@ async function isRunGoing(): Promise<boolean> {
 
 export function reviewReset(): void {
   state.review = freshReviewState()
-  forgetOpenReview()
+  openReview.clear()
   state.stopping = state.captchaVisible = false
 }
 

@@ -37,7 +37,7 @@ import { letterDrafts } from './letterDrafts'
 import { linkedinScheduleParams } from './linkedinScheduleParams'
 import { messageDrafts } from './messageDrafts'
 import { startNetworking } from './networkingRuns'
-import { forgetOpenReview } from './openReview'
+import { openReview } from './openReview'
 import * as profileTools from './profileTools'
 import { clearResume, loadResume, pickResume, resetResume, resume } from './resumeFile'
 import {
@@ -113,7 +113,7 @@ export function resetRunStore({ keepDrafts = false } = {}): void {
     letterDrafts.clear()
     messageDrafts.clear()
     forgetDrafts()
-    forgetOpenReview()
+    openReview.clear()
     scheduleDraft.value = null
     // Kept, or the next start would send applications that the user wanted to check first.
     resetLaunchForm()
