@@ -230,9 +230,12 @@ it('reads the profile when the answer to a write is lost, and meanwhile says so'
   await button('Применить в LinkedIn')!.trigger('click')
   await flushPromises()
   expect(page.text()).toContain('LinkedIn не ответил.')
-  answer({ ok: true, sections: { headline: 'Analyst', about: 'I count', skills: ['SQL'] } })
+  answer({ ok: true, sections: { headline: 'Analyst', about: 'Old', skills: ['SQL'] } })
   await settle()
-  for (const text of ['Применено: Хедлайн, О себе, Навыки.', 'Неизвестно, записалось ли: Последняя позиция.'])
+  for (const text of [
+    'Применено: Хедлайн, Навыки. Не записалось: О себе.',
+    'Неизвестно, записалось ли: Последняя позиция.',
+  ])
     expect(page.text()).toContain(text)
 })
 

@@ -102,7 +102,8 @@ export function useSectionWrites(draft: ProfileDraft) {
 
   async function applyToLinkedIn(): Promise<void> {
     if (!hasSelection.value) return
-    await send(request.value, ({ ok, error = 'network', applied: written = [] }, before) => {
+    const sent = request.value
+    await send(sent, ({ ok, error = 'network', applied: written = [] }, before) => {
       applied.value = written
       if (written.length && before) snapshot.value ??= { ...before }
       if (snapshot.value)
@@ -114,10 +115,19 @@ export function useSectionWrites(draft: ProfileDraft) {
         failure.value = reason
           ? [done, reason].filter(Boolean).join(' ')
           : t('LinkedIn не дал применить всё. Применено: {p0}.', { p0: names || t('ничего') })
+      else if (!ok) {
+        const known = ['confirmed', ...written, ...unknown.value]
+        const left = Object.keys(sent).filter((section) => !known.includes(section))
+        const notDone = left.length && t('Не записалось: {p0}.', { p0: formatAppliedSections(left) })
+        if (notDone) failure.value = [done, notDone].filter(Boolean).join(' ')
+      }
       if (!isLeft) return
       // The user should still know what became of their public profile.
       if (ok) toast.success(t('Профиль обновлён: {p0}', { p0: names }))
-      else toast.error(failure.value || unknownText(unknown.value))
+      else
+        toast.error(
+          [failure.value, unknown.value.length && unknownText(unknown.value)].filter(Boolean).join(' '),
+        )
     })
   }
 
