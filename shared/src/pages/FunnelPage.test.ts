@@ -10,10 +10,10 @@ import { dismissToasts } from '../../../test/ui/dismissToasts'
 import { fakeService, HUNG, json, type RecordedCall } from '../../../test/ui/fakeService'
 import FunnelPage from './FunnelPage.vue'
 
-/** What the service holds. */
+/** The applications that the service has. */
 let held: FunnelCard[]
 let contacts: CrmContact[]
-/** Answers in place of the service's own; a test changes them as it goes on. */
+/** Returns the answer to a request, or undefined for the usual one. Tests replace it. */
 let special: (call: RecordedCall) => Response | Promise<Response> | undefined
 
 beforeEach(() => {
@@ -75,7 +75,7 @@ async function openPage() {
   const router = createRouter({ history: createMemoryHistory(), routes })
   const page = mount(FunnelPage, { attachTo: document.body, global: { plugins: [router] } })
   await flushPromises()
-  /** Chooses a stage in the select of a card; `within` is the page or the full list. */
+  /** Moves a card to another stage with its select. `within` selects the card on the page or in the full list. */
   async function move(title: string, stage: string, within = '.card') {
     const rows = [...document.querySelectorAll(within)]
     const select = rows.find((row) => row.textContent.includes(title))?.querySelector('select')
@@ -237,7 +237,7 @@ it('saves a note once for each text, and no reload brings an older one back', as
   expect(saves().at(-1)).toEqual({ note: 'перед уходом' })
   await flushPromises()
 
-  // It wasn't saved, and is not lost.
+  // The note could not be saved, so it is there again when the page opens.
   const next = (await openPage()).page
   const kept = next.get<HTMLInputElement>('input[placeholder="Заметка…"]')
   expect(kept.element.value).toBe('перед уходом')
@@ -277,7 +277,7 @@ it('an expired session keeps a note and the answers of an interview preparation'
   await page.get('input[placeholder="Заметка…"]').setValue('перезвонить')
   await press('Подготовиться к собеседованию')
   const answerField = () => document.querySelector<HTMLTextAreaElement>('textarea')!
-  // The request for the questions is sent a little later than the click.
+  // The questions are requested with a short delay after the click.
   await vi.waitFor(() => expect(answerField()).toBeTruthy())
   answerField().value = 'Потому что'
   answerField().dispatchEvent(new Event('input'))

@@ -44,7 +44,7 @@ it.each([
   [{ ok: true, collected: 0, applied: 3 }, 'Новых статусов пока нет', 2],
   [{ ok: false, error: 'auth_required' }, 'Сессия hh.ru истекла — войди заново на Главной.', 1],
   [refusal(409), 'Сейчас идёт запуск — статусы обновятся после его завершения.', 1],
-  // Without an answer, the service may have the new statuses all the same.
+  // The sidecar may have sent new statuses before it failed, so the page reloads.
   [refusal(500), 'Не удалось обновить статусы.', 2],
 ])('tells how the check of the statuses ended: %#', async (answer, message, loaded) => {
   sidecar.on['POST /funnel/refresh'] = () => answer

@@ -3,11 +3,14 @@ import { DAY_MS } from './funnelStages'
 
 interface ContactRow {
   contact: CrmContact
-  /** The recruiter accepted the invitation and expects a message, for so many days. */
+  /**
+   * Set if the recruiter has accepted the invitation and the user should write to them: for how many days that has been
+   * so.
+   */
   waits: { days: number } | null
 }
 
-/** Those who wait for a message come first, the longest wait before the others. */
+/** Puts the recruiters to whom the user should write first, and among them those who have waited longest. */
 export function contactRows(contacts: readonly CrmContact[], now: number): ContactRow[] {
   const since = (contact: CrmContact) =>
     Date.parse(contact.status_changed_at ?? contact.updated_at ?? contact.created_at ?? '')

@@ -19,7 +19,7 @@ const cards: Record<FunnelStage, FunnelCard[]> = {
   sent: [card(at(9, 10, 1), ''), card(at(9, 9), 'linkedin'), card(at(9, 3, 15), 'hh'), card('')],
   invited: [card(at(8, 31, 23)), card(at(8, 1, 0), 'avito')],
 }
-/** Twenty applications were sent; the server has sent four of their cards. */
+/** The server counts twenty sent applications, but its answer contains only four of their cards. */
 const snapshot: FunnelSnapshot = {
   cards,
   stages: { sent: 20, viewed: 0, invited: 2, interview: 0, offer: 0, declined: 0 },

@@ -9,7 +9,7 @@ export interface FunnelFilters {
   period: Period
 }
 
-/** A count that a filter may have made from only a part of the applications: then there are at least so many. */
+/** A number of applications. With a filter it may come from only some of their cards; then it is a lower limit. */
 export interface Figure {
   count: number
   atLeast: boolean
@@ -20,11 +20,11 @@ export function figureText({ count, atLeast }: Figure): string {
   return count ? `≥${numberText(count)}` : '—'
 }
 
-/** The same for screen readers, which pass over a dash. */
+/** The same for screen readers, which don't read a dash aloud. */
 export const figureSpoken = (figure: Figure) =>
   figure.atLeast && !figure.count ? t('нет среди загруженных') : figureText(figure)
 
-/** From which time until which time a period lasts. Days and months are those of the computer's clock. */
+/** Returns the start and the end of a period, in the time zone of this computer. */
 export function periodRange(period: Period, now: number): { since?: Date; until?: Date } {
   const days = PERIOD_DAYS[period]
   if (days) return { since: new Date(now - days * DAY_MS) }
@@ -34,7 +34,7 @@ export function periodRange(period: Period, now: number): { since?: Date; until?
   return { since: new Date(year, month - 1), until: new Date(year, month) }
 }
 
-/** Applications without a known job board are from HH. */
+/** Applications without a job board, or with an unknown one, are from HH. */
 const platformOf = ({ platform }: FunnelCard): PlatformKey =>
   platform === 'linkedin' || platform === 'avito' ? platform : 'hh'
 
@@ -46,8 +46,9 @@ function sum(figures: readonly Figure[]): Figure {
 }
 
 /**
- * Counts the applications that the filters leave, and returns their cards. Without a filter the numbers are the
- * server's. It sends only some cards of a long stage, so that with a filter they are lower limits.
+ * Returns the cards that pass the filters, and how many applications each stage has. Without a filter the numbers come
+ * from the server. With one they are counted from the cards, and because the server sends only some cards of a long
+ * stage, they may be lower limits.
  */
 export function countFunnel(
   snapshot: FunnelSnapshot | null,
@@ -87,11 +88,11 @@ export function countFunnel(
 
   return {
     isFiltered,
-    /** The server sent only a part of some stage. */
+    /** At least one stage has more applications than the cards that the server sent. */
     isTruncated,
     cards,
     stages,
-    /** All applications, whatever the filters. */
+    /** The number of all applications, whatever the filters are. */
     unfiltered: total,
     total: sum(Object.values(stages)),
     positive: sum(POSITIVE_STAGES.map((stage) => stages[stage])),
@@ -99,11 +100,11 @@ export function countFunnel(
   }
 }
 
-/** The month of a date, such as "2026-09", by the computer's clock. */
+/** Returns the month of a date as "2026-09", in the time zone of this computer. */
 export const monthOf = (date: Date): string =>
   `${date.getFullYear()}-${String(date.getMonth() + 1).padStart(2, '0')}`
 
-/** The months of all cards, such as "2026-09", the newest first. */
+/** Returns the months in which the cards' applications were sent, as "2026-09", the newest first. */
 export function monthsOf(snapshot: FunnelSnapshot | null): string[] {
   const months = new Set<string>()
   for (const { applied_at: at } of Object.values(snapshot?.cards ?? {}).flat()) {

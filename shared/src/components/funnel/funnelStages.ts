@@ -15,17 +15,20 @@ export const STAGES: readonly Labelled<FunnelStage>[] = [
 ]
 
 export const POSITIVE_STAGES: readonly FunnelStage[] = ['invited', 'interview', 'offer']
-/** In these stages an interview can be prepared. */
+/** The stages in which a card offers to prepare for the interview. */
 export const PREP_STAGES: readonly FunnelStage[] = ['invited', 'interview']
 
-/** Where an application can be moved, as the service stores it: "sent" is null there. */
+/**
+ * The stages to which the user can move an application, with the values that the service stores. It stores null for
+ * "sent".
+ */
 export const MOVE_TARGETS: readonly Labelled<FunnelOutcome | null>[] = STAGES.map(({ value }, index) =>
   labelled(value === 'sent' ? null : value, () => STAGES[index]?.label ?? ''),
 )
 
 export const stageLabel = (stage: FunnelStage) => STAGES.find(({ value }) => value === stage)?.label ?? ''
 
-/** "m:2026-09" is a month. */
+/** The period that the page shows. "m:2026-09" stands for a month. */
 export type Period = 'all' | 'today' | '7d' | '30d' | `m:${string}`
 
 export const PERIOD_FILTERS: readonly Labelled<Period>[] = [
@@ -47,7 +50,7 @@ export const PLATFORM_FILTERS: readonly Labelled<PlatformKey | 'all'>[] = [
 ]
 export const PLATFORM_BADGE: Readonly<Record<string, string>> = PLATFORM_LABEL
 
-/** The job board's own counters. */
+/** Names of the counters that HH itself keeps for the user's applications. */
 export const PLATFORM_STAGE_LABELS: Words = {
   all: () => t('Все'),
   invitation: () => t('Приглашение'),
@@ -59,7 +62,7 @@ export const PLATFORM_STAGE_LABELS: Words = {
 
 const uncertain = () => t('Отправка не подтверждена — проверь в приложении')
 
-/** How far the networking on LinkedIn has come with a recruiter. */
+/** States of a recruiter on LinkedIn, from found to answered. */
 export const CONTACT_STATUS_RU: Words = {
   pending: () => t('На проверке'),
   confirmed: () => t('Одобрен'),

@@ -5,7 +5,7 @@ import { daysText } from '@shared/utils/daysText'
 import { dateText } from '@shared/utils/localeText'
 
 const HOUR_MS = 3_600_000
-/** The service checks more often than that when all is well. */
+/** After that long without a check, the statuses count as out of date. Normally the service checks more often. */
 const STALE_MS = 8 * HOUR_MS
 
 const hoursSince = (time: number, now: number) => Math.max(0, Math.floor((now - time) / HOUR_MS))
@@ -21,7 +21,9 @@ export function ageLabel(at: string | number, now: number): string {
     : t('{p0} назад', { p0: daysText(Math.floor(hours / 24)) })
 }
 
-/** When the last of these applications was answered or moved; null when none was. */
+/**
+ * Says when an employer last answered one of these applications or one was moved. Returns null if that never happened.
+ */
 export function lastChangeText(cards: readonly FunnelCard[], now: number): string | null {
   const last = Math.max(...cards.map(({ outcome_at: at }) => Date.parse(at ?? '') || 0))
   return last > 0 ? t('последнее изменение {p0}', { p0: ageLabel(last, now) }) : null
@@ -30,13 +32,13 @@ export function lastChangeText(cards: readonly FunnelCard[], now: number): strin
 export interface SyncMessage {
   tone: 'ok' | 'warning' | 'muted'
   text: string
-  /** Only the user can set it right. */
+  /** The checks don't go on until the user does something, such as signing in again. */
   needsUser?: boolean
-  /** The server has no HH account yet. */
+  /** The user has not connected an HH account to the server yet. */
   lacksAccount?: boolean
 }
 
-/** How the service's own checks of the statuses went. */
+/** Words the result of the service's regular checks of the statuses on the job boards. */
 export function syncMessage(sync: FunnelSyncState | null | undefined, now: number): SyncMessage {
   if (!sync || sync.session_valid === null) {
     const text = t('Подключи аккаунт площадки — после этого Zelvora начнёт проверять статусы.')
@@ -66,7 +68,7 @@ export function syncMessage(sync: FunnelSyncState | null | undefined, now: numbe
   }
 }
 
-/** What a card says under its title, after the employer: match and date. */
+/** The facts on a card after the employer's name: how well the vacancy matches, and the date of the application. */
 export function cardFacts({ match_score: score, applied_at: at }: FunnelCard): string {
   return [typeof score === 'number' && `${score}%`, dateText(at, 'day').replace(/\.$/, '')]
     .filter(Boolean)

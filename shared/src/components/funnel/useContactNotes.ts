@@ -8,8 +8,8 @@ import { sessionEpoch } from '@shared/lib/serverStateBus'
 import { warnBeforeUnload } from '@shared/lib/unloadWarning'
 
 /**
- * What is typed and not yet saved, by the contact's id. A note that could not be saved, for example because the session
- * had expired, is still there when its user comes back to the page.
+ * Notes that are typed but not saved yet, by the contact's id. They outlive the page: a note that could not be saved,
+ * for example because the session had expired, is there again when the user comes back.
  */
 const drafts = reactive(new Map<number, string>())
 const saving = new Set<number>()
@@ -18,8 +18,8 @@ warnBeforeUnload(() => drafts.size > 0)
 onUserGone(() => drafts.clear())
 
 /**
- * Private notes on recruiters, each saved when its field loses the focus, and when the page is left. `onSaved` puts the
- * saved note into the contact.
+ * The user's private notes on recruiters. A note is saved when its field loses focus, and when the user leaves the
+ * page. `onSaved` is called with the saved text, so that the parent can update the contact.
  */
 export function useContactNotes(
   contacts: Readonly<Ref<readonly CrmContact[]>>,
@@ -57,7 +57,7 @@ export function useContactNotes(
     if (saveAgain.delete(id) && isSaved) await saveNote({ id })
   }
   const opened = sessionEpoch.value
-  // Leaving by the keyboard takes the focus from no field.
+  // A page that is left with a key such as Alt+Left gets no `blur` event, so the last note is still unsaved.
   onBeforeUnmount(() => {
     if (opened !== sessionEpoch.value) return
     for (const id of drafts.keys()) void saveNote({ id })

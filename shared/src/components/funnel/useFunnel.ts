@@ -21,7 +21,7 @@ import { countFunnel, monthOf, monthsOf, periodRange } from './countFunnel'
 import { FIRST_MONTH, MONTH_RE, type Period, PERIOD_FILTERS, stageLabel } from './funnelStages'
 import { useContactNotes } from './useContactNotes'
 
-/** What `FunnelStageList` needs. */
+/** The stage whose full list is open; these are the props of `FunnelStageList`. */
 interface OpenStage {
   stage: FunnelStage
   label: string
@@ -29,7 +29,9 @@ interface OpenStage {
   filters: QueryFilters
 }
 
-/** An answer without its numbers is a failure: it must not look as if the user had never applied. */
+/**
+ * Throws if the answer has no numbers. Zeros in their place would look as if the user had never applied to anything.
+ */
 async function readFunnel(): Promise<FunnelSnapshot> {
   const { stages, cards, ...others }: Partial<FunnelSnapshot> = await api.getFunnel()
   if (!stages) throw new TypeError('The funnel has no stages.')
@@ -38,7 +40,7 @@ async function readFunnel(): Promise<FunnelSnapshot> {
 
 const changeOf = ({ outcome_at: at }: FunnelCard) => Date.parse(at ?? '') || 0
 
-/** Returns the ids of the cards that were answered or moved later than any card of the snapshot before. */
+/** Returns the ids of the cards that an employer has answered, or that were moved, since the snapshot before. */
 function changedSince(before: FunnelSnapshot | null, { cards }: FunnelSnapshot): Set<number> {
   const known = Math.max(
     0,
@@ -52,7 +54,10 @@ function changedSince(before: FunnelSnapshot | null, { cards }: FunnelSnapshot):
   return new Set(changed.map(({ id }) => id))
 }
 
-/** Whether a card has moved. The server sends only some cards of a long stage, and this one may be among the others. */
+/**
+ * Returns whether a card is now in `stage`. For a long stage the server sends only some cards, so a card that is
+ * missing in both stages may be in the part of `stage` that wasn't sent.
+ */
 function holdsCard(
   { cards, stages }: FunnelSnapshot,
   id: number,
@@ -63,28 +68,34 @@ function holdsCard(
   return isIn(stage) || (!isIn(before) && (cards[stage]?.length ?? 0) < (stages[stage] ?? 0))
 }
 
-/** The funnel page's state. All of its parts get it as `funnel`. */
+/** The state of the funnel page, which passes it to all of its components as `funnel`. */
 export function useFunnel() {
   const toast = useToast()
-  /** When the shown applications arrived. Periods and ages count from then, so that nothing changes by itself. */
+  /**
+   * When the shown data was loaded. Periods such as "last 7 days" and ages such as "3 hours ago" are counted from then,
+   * so they only change together with the data.
+   */
   const loadedAt = ref(Date.now())
-  /** The cards that have changed their stage since the load before: they are highlighted for a moment. */
+  /** Cards that have changed since the previous load. They are highlighted for a moment. */
   const changedIds = shallowRef<ReadonlySet<number>>(new Set())
   const loaded = useLoad(readFunnel, (failure) => failureText(failure, ''), {
     perHhAccount: true,
     onAnswer(snapshot) {
       loadedAt.value = Date.now()
       changedIds.value = changedSince(loaded.data, snapshot)
-      // Another HH account has become active: the open list goes on with its applications.
+      // The data was dropped because another HH account has become active. If the full list of a stage is open, it now
+      // shows the applications of that account.
       if (!loaded.data && openList.value) openList.value = listOf(openList.value.stage, snapshot)
     },
   })
   const reloads = useLatest()
 
-  /** Loads in the background. Returns false only after a failure, not when a newer reload takes over. */
+  /**
+   * Reloads while the old data stays visible. Returns false if that failed, but true if a newer reload has taken over.
+   */
   async function reload(): Promise<boolean> {
     const isNewest = reloads.begin()
-    // The numbers may be those of another account from now on.
+    // The user may have switched to another HH account elsewhere, and the new numbers would be about that one.
     void lookForHhSwitch()
     return (await loaded.refresh()) || !isNewest()
   }
@@ -93,7 +104,7 @@ export function useFunnel() {
 
   const platform = ref<PlatformKey | 'all'>('all')
   const period = ref<Period>('all')
-  /** Why the typed month was refused. */
+  /** What is wrong with the month that the user has typed. */
   const monthProblem = ref<'format' | 'range' | null>(null)
   const month = computed(() => (period.value.startsWith('m:') ? period.value.slice(2) : ''))
   const thisMonth = computed(() => monthOf(new Date(loadedAt.value)))
@@ -101,7 +112,7 @@ export function useFunnel() {
     countFunnel(loaded.data, { platform: platform.value, period: period.value }, loadedAt.value),
   )
 
-  /** Takes a month as it was typed. Returns false when it isn't one. */
+  /** Selects the month that the user has typed. Returns false if it is not a valid one. */
   function selectMonth(value: string): boolean {
     const typed = value.trim()
     if (!typed) return false
@@ -131,7 +142,7 @@ export function useFunnel() {
   }
 
   const movingIds = reactive(new Set<number>())
-  /** The card that the user has moved last: it is highlighted where it appears, and takes the focus. */
+  /** The card that the user has just moved. It is highlighted in its new column and gets focus there. */
   const arrivedId = ref<number | null>(null)
 
   async function moveCard(card: FunnelCard, outcome: FunnelOutcome | null): Promise<void> {
@@ -145,7 +156,8 @@ export function useFunnel() {
       isShown = await reload()
       if (!isShown) toast.info(t('Карточка перенесена, но экран не обновился — обнови его чуть позже.'))
     } catch (failure) {
-      // The server may have moved the card although its answer was lost. Also whoever has left the page wants to know.
+      // If only the answer was lost, the server may have moved the card, so ask it. Not through `loaded`, which stops
+      // when the user leaves the page: the message below is for them too.
       const held = isAnswerLost(failure) ? await readFunnel().catch(() => null) : null
       isShown = held !== null && holdsCard(held, card.id, outcome ?? 'sent', from ?? 'sent')
       if (isShown) void reload()
@@ -166,7 +178,7 @@ export function useFunnel() {
   return reactive({
     snapshot: computed(() => loaded.data),
     loading: computed(() => loaded.loading),
-    /** Why the first load failed, if that can be told. */
+    /** Why there is nothing to show; empty if the reason isn't known. */
     error: computed(() => loaded.error),
     loadedAt,
     load: loaded.load,
@@ -185,7 +197,7 @@ export function useFunnel() {
         : ''
     }),
     selectMonth,
-    /** What the filters leave. */
+    /** The cards and numbers that pass the filters. */
     count,
 
     openList,

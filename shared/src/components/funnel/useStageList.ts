@@ -17,16 +17,17 @@ import { lookForHhSwitch } from '@shared/lib/requireHhAccount'
 const PAGE = 50
 
 /**
- * All applications of a stage, page by page; with new filters it loads anew. `changed` is called when one has left the
- * stage, even after the list has closed.
+ * Loads all applications of a stage, one page after another, and starts again when the filters change. `changed` is
+ * called when the user has moved an application to another stage, even if the list was closed meanwhile.
  */
 export function useStageList(stage: FunnelStage, filters: () => QueryFilters, changed: () => void) {
-  /** `scope` is an earlier answer: all pages have to cover the same account and time. */
+  /** `scope` comes from the first page, so that all pages are about the same HH account and the same moment. */
   async function read(offset: number, limit: number, scope: QueryFilters | null): Promise<FunnelStagePage> {
     try {
       return await api.getFunnelStage(stage, { ...filters(), ...scope, offset, limit })
     } catch (failure) {
-      // Most likely another HH account has become active. Then the funnel loads anew, and passes other filters.
+      // Most likely the user has switched to another HH account elsewhere. Once that is known, the funnel reloads and
+      // passes new filters to this list, which then reloads too.
       if (failure instanceof ApiError && failure.status === 409) await lookForHhSwitch()
       throw failure
     }
@@ -41,7 +42,10 @@ export function useStageList(stage: FunnelStage, filters: () => QueryFilters, ch
   const movingId = ref<number | null>(null)
   const failed = shallowRef<{ card: FunnelCard; target: FunnelOutcome | null; reason: unknown } | null>(null)
 
-  /** After a lost answer the server may hold the card in its new stage. */
+  /**
+   * Returns true if the server no longer has the card in this stage. Tells whether a move whose answer was lost has
+   * succeeded.
+   */
   async function hasLeft(card: FunnelCard): Promise<boolean> {
     const index = list.items.indexOf(card)
     const [there] = (await read(index, 1, scopeOf(list.answer))).items ?? []
@@ -57,7 +61,8 @@ export function useStageList(stage: FunnelStage, filters: () => QueryFilters, ch
       await api.patchApplicationOutcome(card.id, target).catch(async (reason: unknown) => {
         if (!isAnswerLost(reason) || !(await hasLeft(card).catch(() => false))) throw reason
       })
-      // The other controls are enabled first: the focus moves on to the one that takes the card's place.
+      // Enable the other controls before the card is removed: focus then moves to the card that takes its place, and a
+      // disabled control can't have it.
       movingId.value = null
       await nextTick()
       list.update((shown) => {

@@ -14,17 +14,20 @@ const REFUSALS: Words = {
   network: () => t('Нет связи с сервером. Проверь интернет.'),
 }
 
-/** A sentence in place of a code comes from a 409 without one: the sidecar's browser is busy. */
+/**
+ * Returns the error code of a refused check. While its browser is busy with a run, the sidecar answers with a sentence
+ * instead of a code.
+ */
 const codeOf = (error = '') => (error.includes(' ') ? 'run_active' : error)
 
-/** The check goes on while the user looks at other pages, so its state belongs to none of them. */
+/** Shared by all instances, because the check goes on when the user leaves the page. */
 const checking = ref(false)
 let reloadShown: (() => Promise<unknown>) | undefined
 watch(sessionEpoch, () => (checking.value = false), { flush: 'sync' })
 
 /**
- * The sidecar collects the employers' answers on the job boards, and hands them to the service. `reload` is called
- * afterwards, also for a check that began before the page was opened.
+ * Lets the sidecar collect the employers' answers on the job boards and send them to the service. Then `reload` is
+ * called, even if the user has left the page meanwhile and come back.
  */
 export function useStatusCheck(reload: () => Promise<unknown>) {
   const store = useRunStore()
@@ -44,7 +47,7 @@ export function useStatusCheck(reload: () => Promise<unknown>) {
     checking.value = true
     const answer = await sidecar.funnelRefresh().catch(() => null)
     if (session !== sessionEpoch.value) return
-    // Without an answer, the service may have the new statuses all the same.
+    // If no answer arrived, the sidecar may still have sent new statuses to the service, so reload anyway.
     if (!answer || answer.ok) await reloadShown?.()
     if (session !== sessionEpoch.value) return
     checking.value = false
