@@ -30,3 +30,15 @@ it.each([
   await subscriptions.remove(1)
   expect([subscriptions.all.map(({ id }) => id), errors()]).toEqual(isDone ? [[2], 0] : [[1], 2])
 })
+
+it('subscribes to the same filter once', async () => {
+  const held = [{ id: 1, label: 'SQL' }]
+  const calls = fakeService(({ path }) => (path.includes('/subscriptions') ? json(held) : {}))
+  const subscriptions = effectScope().run(() => useFilterSubscriptions(() => ({ q: 'SQL' })))!
+  await subscriptions.load()
+  await subscriptions.subscribe()
+  expect([calls.filter(({ method }) => method === 'POST').length, subscriptions.isListOpen]).toEqual([
+    0,
+    true,
+  ])
+})

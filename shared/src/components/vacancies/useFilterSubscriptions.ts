@@ -44,6 +44,12 @@ export function useFilterSubscriptions(current: () => SubscriptionFilters) {
       sources: sourceLabels,
     }
     const label = buildSubLabel(filters, labels)
+    if (list.data?.some((one) => one.label === label)) {
+      // Another one would bring every vacancy twice.
+      isListOpen.value = true
+      toast.info(t('Такая подписка у тебя уже есть'))
+      return
+    }
     const fallback = t('Не удалось создать подписку. Попробуй ещё раз')
     const before = new Set(list.data?.map(({ id }) => id))
     saving.value = true
