@@ -19,11 +19,11 @@ const records = (from: number, count: number) =>
   Array.from({ length: count }, (_, index) => record(from - index))
 
 type Answer = (call: RecordedCall) => Response | object | Promise<Response | object>
-/** Answers by path, without the query. */
+/** The service's answers by path, without the query. */
 let answers: Record<string, Answer>
 let activeAccount: number
 
-/** Everything is near the window. */
+/** Reports every element as visible. */
 class AllNear implements Pick<IntersectionObserver, 'observe' | 'unobserve'> {
   constructor(private readonly listen: (entries: object[]) => void) {}
   observe(target: Element) {

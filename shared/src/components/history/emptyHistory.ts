@@ -6,12 +6,12 @@ interface EmptyHistory {
   icon: IconName
   title: string
   description?: string
-  /** The label of the button, and what it does. */
+  /** The button's label. `next` says what a click on it does. */
   ctaLabel?: string
   next?: 'clear-search' | 'apply'
 }
 
-/** What is said in place of records, depending on what was looked for. */
+/** Returns what the page shows when no application fits the filters. */
 export function emptyHistory(status: ApplicationStatusFilter | undefined, search: string): EmptyHistory {
   if (search)
     return {

@@ -7,12 +7,12 @@ import {
   pendingManualApplicationActions,
 } from '@shared/lib/manualApplicationAction'
 
-/** How many open steps the server lists at most. */
+/** The server's list of open steps never has more entries than this. */
 export const MANUAL_PENDING_LIMIT = 100
 
 const DONE_KEY = 'zelvora:manual-hh-actions:done'
 
-/** The steps that the user has finished, by reminder key. */
+/** Returns the keys of the steps that the user has marked as done on this computer. */
 function readDoneSteps(): ReadonlySet<unknown> {
   try {
     const stored: unknown = JSON.parse(localStorage.getItem(DONE_KEY) ?? '[]')
@@ -23,9 +23,10 @@ function readDoneSteps(): ReadonlySet<unknown> {
 }
 
 /**
- * Returns which of the records have an open step. `listed` is what the server has listed, newest first: it knows later
- * attempts that aren't among these records. Without its list (null), and for records older than a full list, the records
- * themselves decide.
+ * Returns the records for which the user still has to do a step on HH. `listed` is the server's list of open steps, the
+ * newest first. It is more reliable than the records, because it takes account of later attempts that aren't among
+ * them. The records alone decide if the list is missing (null), or if they are older than a list that has reached its
+ * limit.
  */
 export function openManualSteps(
   records: readonly ApplicationRecord[],

@@ -19,7 +19,7 @@ const OUTCOME_TONES: Readonly<Record<string, Tone>> = {
   offer: 'good',
 }
 
-/** How the employer has reacted; undefined when there is no reaction, or an unknown one. */
+/** Returns a badge with the employer's reaction, or undefined if there is none or it is unknown. */
 export function reactionBadge(
   outcome: ApplicationRecord['outcome'],
 ): { label: string; tone: Tone } | undefined {
@@ -32,7 +32,7 @@ export function matchClass(score: number): 'high' | 'middle' | 'low' {
   return score >= 50 ? 'middle' : 'low'
 }
 
-/** What the details of a record contain. */
+/** Returns the heading of a record's letter or reason. */
 export function expandLabel(status: ApplicationRecord['status']): string {
   if (status === 'error') return t('Причина ошибки')
   return status === 'skipped' || status === 'already_applied'
@@ -40,21 +40,24 @@ export function expandLabel(status: ApplicationRecord['status']): string {
     : t('Сопроводительное письмо')
 }
 
-/** The letter, or the reason why nothing was sent, as it came. Empty when a record has no details. */
+/**
+ * Returns the cover letter or, if nothing was sent, the reason, both as the server stores them. Empty if there is
+ * neither.
+ */
 export function applicationDetailText({ status, cover_letter, reason }: ApplicationRecord): string {
   return cover_letter || (status === 'applied' ? '' : reason) || ''
 }
 
 export const answersLabel = (count: number) => t('Ответы на анкету работодателя ({p0})', { p0: count })
 
-/** The name of what a record's details hold: text, or else only answers. Empty when there are no details. */
+/** Returns the label of the button that opens a record's details. Empty if the record has no details. */
 export function detailsLabel(record: ApplicationRecord): string {
   const answers = record.questionnaire_answers?.length ?? 0
   if (applicationDetailText(record)) return expandLabel(record.status)
   return answers > 0 ? answersLabel(answers) : ''
 }
 
-/** Explains to the user why nothing was sent. */
+/** Returns an explanation for the user why nothing was sent. */
 export function applicationDetailMessage(record: ApplicationRecord): string {
   const text = applicationDetailText(record)
   const explanation = humanizeApplyError(text)
@@ -64,12 +67,15 @@ export function applicationDetailMessage(record: ApplicationRecord): string {
     : t('Отклик пропущен. Откройте вакансию, чтобы проверить условия отправки.')
 }
 
-/** The engine's own words, beside their explanation. Empty when they are all there is. */
+/**
+ * Returns the technical reason, to be shown below its explanation. Empty if there is no explanation other than the
+ * reason itself.
+ */
 export function rawReason({ status, cover_letter: raw }: ApplicationRecord): string {
   return status === 'error' && raw && humanizeApplyError(raw) !== raw ? raw : ''
 }
 
-/** Which counter the history is limited to. */
+/** Describes the slice to which the history is limited (see `useHistoryFilters`). */
 export function historySliceLabel({ period, as_of, session_id }: HistorySlice, invalid: boolean): string {
   if (invalid) return t('Некорректный срез истории')
   const time = period === '24h' ? t('За 24 часа') : period === '7d' ? t('За 7 дней') : t('За всё время')

@@ -8,10 +8,13 @@ import { isAnswerLost } from '@shared/lib/isAnswerLost'
 import { requireHhAccount } from '@shared/lib/requireHhAccount'
 import { pluralVacancies } from '@shared/utils/pluralVacancies'
 
-/** A new run for the failed applications, and the download of the whole history. */
+/** Starts a run that repeats the failed applications, and downloads the whole history as a file. */
 export function useHistoryActions() {
   const retrying = ref(false)
-  /** How many applications the new run repeats; null while there is none. "unknown" after a lost answer. */
+  /**
+   * How many applications the started run repeats. Null if none was started, "unknown" if a run is going but the
+   * server's answer was lost.
+   */
   const retried = ref<number | 'unknown' | null>(null)
   const exporting = ref(false)
   const error = ref('')
@@ -68,13 +71,15 @@ export function useHistoryActions() {
     error,
     retryErrors,
     exportCsv,
-    /** The message about the new run. */
+    /** Tells the user that the run has started. */
     get retriedText() {
       if (retried.value === 'unknown') return t('Запуск принят в очередь')
       const count = retried.value ?? 0
       return t('Повтор запущен: {p0} {p1}', { p0: count, p1: pluralVacancies(count) })
     },
-    /** For a list that no longer shows what they were about. */
+    /**
+     * Removes the messages. Call it when the list changes and no longer shows the applications that they were about.
+     */
     forgetMessages() {
       retried.value = null
       error.value = ''

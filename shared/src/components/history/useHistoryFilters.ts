@@ -9,13 +9,17 @@ export const MAX_SEARCH_LENGTH = 200
 const searchOf = (value: unknown) =>
   typeof value === 'string' ? value.trim().slice(0, MAX_SEARCH_LENGTH) : ''
 
-/** What the history is limited to. The address holds it, so that "back" and links from other pages work. */
+/**
+ * The filters of the history. They are kept in the page's address, so that "Back" returns to the former ones and other
+ * pages can link to a filtered history. A "slice" is what the link of a counter on another page adds: the period, the
+ * moment and the HH account that were counted.
+ */
 export function useHistoryFilters() {
   const route = useRoute()
   const router = useRouter()
   const { path } = route
   const query = shallowRef(route.query)
-  // Before a page goes, it sees the address of the next one.
+  // When the user leaves, `route` changes to the next page before this one is unmounted. Ignore the query of that page.
   watch(
     () => route.query,
     (next) => {
@@ -35,13 +39,13 @@ export function useHistoryFilters() {
 
   function applySearch(): void {
     const text = typed.value.trim()
-    // The same search again brings the list up to date.
+    // The text hasn't changed, so the address won't either. A new object reloads the list.
     if (text === search.value) query.value = { ...query.value }
     else void go({ q: text || undefined })
   }
 
   return reactive({
-    /** A new object whenever the list has to load. */
+    /** The query of the address. The list reloads whenever this is another object. */
     query,
     status,
     platform,
@@ -60,7 +64,9 @@ export function useHistoryFilters() {
       return go({ q: undefined })
     },
     clearSlice: () => go(Object.fromEntries(SLICE_KEYS.map((key) => [key, undefined]))),
-    /** Fixes the moment and the account of a slice that names only a period. */
+    /**
+     * Adds the moment and the account to a slice that has only a period, so that a reload shows the same applications.
+     */
     pinSlice: ({ as_of, session_id, owner_id }: HistorySlice) =>
       router.replace({ path, query: { ...query.value, as_of, session_id, owner_id } }),
   })

@@ -17,17 +17,23 @@ import { MANUAL_PENDING_LIMIT, openManualSteps } from './openManualSteps'
 import type { HistoryFilters } from './useHistoryFilters'
 
 const PAGE_SIZE = 50
-/** Steps that arrive this soon after the records appear with them, and don't push the list down. */
+/**
+ * The records wait that long for the list of open steps, so that usually both appear together and the steps don't push
+ * the records down.
+ */
 const STEPS_WAIT_MS = 200
 
 interface Page {
   items: ApplicationRecord[]
   has_more: boolean
-  /** How many records the server has sent, with those that were already shown. */
+  /** How many records the server has sent so far, including repeated ones. */
   received: number
 }
 
-/** The records of the history that fit the filters, and the steps on HH that are left to the user. */
+/**
+ * Loads the applications that fit the filters, page by page, and finds out for which of them the user still has to do a
+ * step on HH.
+ */
 export function useHistoryList(filters: HistoryFilters) {
   const latest = useLatest()
 
@@ -49,10 +55,11 @@ export function useHistoryList(filters: HistoryFilters) {
       const applied = answer.history_context
       const mismatch = sliceMismatch(slice, applied)
       if (mismatch) throw new Error(mismatch)
-      // The new address starts a load of its own, which takes the place of this one.
+      // This changes the address, which starts a new load. The result of this one is then ignored.
       if (slice.period && !slice.as_of && applied) await filters.pinSlice(applied)
     }
-    // The answer may be another account's. If so, the whole list loads anew.
+    // The user may have switched to another HH account since the first page, which this page would not belong to.
+    // `requireHhAccount` then throws, and the list reloads.
     if (offset > 0 && slice.session_id === undefined) await requireHhAccount()
     return itemsOf(answer)
   }
@@ -65,7 +72,8 @@ export function useHistoryList(filters: HistoryFilters) {
       let received = shown?.received ?? 0
       let size: number
       let items: ApplicationRecord[]
-      // New applications shift the pages, so that one may begin with records that are already shown, or hold no others.
+      // Applications that were sent meanwhile shift the pages. A page may then repeat records that are already shown,
+      // or hold nothing else; in that case read the next one.
       do {
         const page = await readPage(received)
         size = page.length
@@ -102,9 +110,9 @@ export function useHistoryList(filters: HistoryFilters) {
   onMounted(list.load)
 
   return reactive({
-    /** Empty while the list loads and after a failure. */
+    /** The records to show. Empty while the list loads, and after a failure. */
     shown,
-    /** Whether there are records, also while others load in their place. */
+    /** Whether there are records. Stays true while a list with other filters loads. */
     hasRecords: computed(() => !list.error && list.items.length > 0),
     loading: computed(() => list.loading),
     error: computed(() => list.error),
