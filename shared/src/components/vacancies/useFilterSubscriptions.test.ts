@@ -11,7 +11,7 @@ it.each([
   ['carries out', true],
   ['never gets', false],
 ])('tells what became of a change that the server %s before the answer is lost', async (_, isDone) => {
-  const held = [{ id: 1, label: 'Удалённо' }]
+  const held = [{ id: 1, label: 'Гибрид' }]
   fakeService(({ method, path, body }) => {
     if (!path.includes('/subscriptions')) return {}
     if (method === 'GET') return json(held)

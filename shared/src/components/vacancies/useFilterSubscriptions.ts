@@ -51,7 +51,6 @@ export function useFilterSubscriptions(current: () => SubscriptionFilters) {
       return
     }
     const fallback = t('Не удалось создать подписку. Попробуй ещё раз')
-    const before = new Set(list.data?.map(({ id }) => id))
     saving.value = true
     try {
       try {
@@ -60,7 +59,7 @@ export function useFilterSubscriptions(current: () => SubscriptionFilters) {
       } catch (failure) {
         // When only the answer was lost, a second attempt would bring every vacancy twice.
         const isListed = isAnswerLost(failure) && (await list.refresh())
-        if (!isListed || !list.data?.some((one) => one.label === label && !before.has(one.id))) throw failure
+        if (!isListed || !list.data?.some((one) => one.label === label)) throw failure
       }
       isListOpen.value = true
     } catch (failure) {
