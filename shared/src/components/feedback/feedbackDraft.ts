@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { onUserGone } from '@shared/lib/keptDrafts'
-import { warnBeforeUnload } from '@shared/lib/unloadWarning'
+import { warnBeforeDraftLoss } from '@shared/lib/unloadWarning'
 
 interface FeedbackDraft {
   message: string
@@ -39,4 +39,4 @@ export function clearFeedbackDraft(): void {
 }
 
 onUserGone(clearFeedbackDraft)
-warnBeforeUnload(() => feedbackDraft.message.trim() !== '')
+warnBeforeDraftLoss(() => feedbackDraft.message.trim() !== '')

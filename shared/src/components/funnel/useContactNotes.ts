@@ -5,7 +5,7 @@ import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
 import { onUserGone } from '@shared/lib/keptDrafts'
 import { sessionEpoch } from '@shared/lib/serverStateBus'
-import { warnBeforeUnload } from '@shared/lib/unloadWarning'
+import { warnBeforeSignOut, warnBeforeUnload } from '@shared/lib/unloadWarning'
 
 /**
  * Notes that are typed but not saved yet, by the contact's id. They outlive the page: a note that could not be saved,
@@ -15,6 +15,8 @@ const drafts = reactive(new Map<number, string>())
 const saving = new Set<number>()
 const saveAgain = new Set<number>()
 warnBeforeUnload(() => drafts.size > 0)
+// What is being saved arrives also after a sign-out.
+warnBeforeSignOut(() => [...drafts.keys()].some((id) => !saving.has(id)))
 onUserGone(() => drafts.clear())
 
 /**
