@@ -13,12 +13,12 @@ import Home from './Home.vue'
 
 const RESUME = { url: 'https://hh.ru/resume/abc', title: 'Аналитик' }
 
-/** What the server holds. */
+/** The data that the fake server returns. */
 let session: DashboardSession | null
 let filters: SavedFilters
 let settings: Record<string, unknown>
 let runState: string
-/** Takes the place of an answer. */
+/** Answers that a test uses instead of the usual ones, by method and path. */
 let special: Record<string, (call: RecordedCall) => object | Promise<object>>
 
 beforeEach(() => {
@@ -83,7 +83,7 @@ async function openPage(address = '/platform?q=аналитик') {
       button(name).click()
       await flushPromises()
     },
-    /** The requests that change something, in their order. */
+    /** The requests that change data, in their order. */
     sent: () =>
       calls
         .filter(({ method, path }) => method !== 'GET' && !/track|count/.test(path))
@@ -268,7 +268,7 @@ it.each([
     message: 'Стоп от сервера',
     ...refusal,
   })
-  // The dashboard doesn't know of the pause yet.
+  // The dashboard that has loaded doesn't say yet that the account is paused.
   const home = await openPage()
   await start(home)
   const said = () => ['Достигнут лимит', 'Стоп от сервера'].filter((each) => home.page.text().includes(each))

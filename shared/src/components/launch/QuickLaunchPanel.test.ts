@@ -20,7 +20,7 @@ const QUERIES = [1, 2, 3].map((id) => ({
 let calls: RecordedCall[]
 let answer: () => Response | object | Promise<object>
 let page: LaunchState
-/** A run is going on the server. */
+/** Whether a run is going on the server. */
 let going: boolean
 const start = {
   follow: vi.fn(),

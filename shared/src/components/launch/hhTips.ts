@@ -1,6 +1,6 @@
 import { t } from '@shared/i18n'
 
-/** Advice on a resume that recruiters find and read. */
+/** Advice on how to write a resume that recruiters find and read. */
 const TIPS: readonly (() => string)[] = [
   () =>
     t('Пиши в заголовке резюме должность и уровень: «Ведущий аналитик данных» находят чаще, чем «Аналитик».'),

@@ -24,7 +24,7 @@ const STOP_REASONS: Words = {
   hh_captcha_required: () => t('Требуется ручная проверка в браузере'),
 }
 
-/** Why a run has ended. */
+/** Returns the reason why a run has ended, as a text for the user. */
 export function runEndText({ state, stats }: LastApplyReport): string {
   return (
     wordsOf(STATES, state ?? '') ??
@@ -33,11 +33,11 @@ export function runEndText({ state, stats }: LastApplyReport): string {
   )
 }
 
-/** Older reports lack some numbers. */
+/** Whether a report contains this number. Old ones don't have all of them. */
 export const isCount = (value: unknown): value is number =>
   typeof value === 'number' && Number.isFinite(value) && value >= 0
 
-/** The setting that would let more vacancies through, or null if it isn't the settings that stopped the run. */
+/** Returns the setting that the user should relax to get more vacancies. Null if the run ended for another reason. */
 export function settingToRelax({ stats }: LastApplyReport): 'match_score' | 'search_mode' | null {
   const belowScore = stats?.skip_reasons?.match_score_below_threshold
   if (isCount(belowScore) && belowScore > 0) return 'match_score'

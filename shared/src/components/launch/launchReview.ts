@@ -15,7 +15,7 @@ export interface LaunchConditions {
   form: LaunchForm
 }
 
-/** What the user confirms before a run starts. */
+/** What the review shows, and the user confirms, before a run starts. */
 export interface LaunchReviewSummary {
   query: string
   resume: string
@@ -53,7 +53,10 @@ function lettersText({ controller: { state } }: LaunchSettings): string {
   return [t('AI-письмо'), model?.label].filter(Boolean).join(' · ')
 }
 
-/** Equal for equal conditions: a review is void when they have changed since it was shown. */
+/**
+ * Returns a text that changes whenever a setting of the run changes. If it differs from the one at the time of the
+ * review, the user has to review again.
+ */
 export function launchFingerprint({ account, settings, resumes, form }: LaunchConditions): string {
   return JSON.stringify({
     session: account.session?.id,
@@ -61,7 +64,8 @@ export function launchFingerprint({ account, settings, resumes, form }: LaunchCo
     target: form.target,
     resume: resumes.chosen?.url,
     settings: settings.record.payload(),
-    // The saved choice. Without one, the default is shown as soon as the catalogue arrives, which changes nothing.
+    // Use the saved model, not the displayed one: if none is saved, the default is displayed as soon as the list of
+    // models has loaded, and that is no change.
     model: settings.model.confirmed,
     aiFilter: settings.aiFilter.enabled,
   })

@@ -3,24 +3,24 @@ import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { onServerStateEvent } from '@shared/lib/serverStateBus'
 
-/** Long enough for two sentences. */
+/** Long enough to read two sentences. */
 const TOAST_MS = 10_000
-/** A start that has met an expired session fails some moments before the window signs out. */
+/** If the session has expired, a start fails shortly before the window signs the user out. */
 const SIGN_OUT_MS = 10_000
 
-/** What every part of the launch page reads and writes. */
+/** The state that all parts of the launch page share. */
 export interface LaunchState {
-  /** The page's message about a failure, in Russian; empty without one. */
+  /** The error message at the top of the page, in Russian; empty if there is none. */
   error: string
-  /** Raised by every full load of the page. What was begun before it no longer counts. */
+  /** Increases whenever the whole page is reloaded. Answers to requests from before that are ignored. */
   generation: number
-  /** A run on the server is followed: its card takes the place of the form. */
+  /** A run is going on the server. Its card is shown in place of the launch form. */
   taskActive: boolean
-  /** A start is under way, from the form or from a saved query. */
+  /** A run is being started, from the form or from a saved query. */
   starting: boolean
-  /** The user has gone to another page, or has signed out. A start goes on. */
+  /** The user has left the page or signed out. A run that is being started isn't stopped by that. */
   left: boolean
-  /** The last start that failed. */
+  /** The last attempt to start a run that failed, and when. */
   failed: { reason: string; at: number } | null
 }
 
@@ -45,7 +45,10 @@ export function createLaunchState(): LaunchState {
   return page
 }
 
-/** Says that no run has started, on the page or wherever its user is by now. `reason` is empty if it isn't known. */
+/**
+ * Tells the user that the run did not start: on this page, or in a toast if they have left it. `reason` is empty if it
+ * isn't known.
+ */
 export function tellStartFailure(page: LaunchState, reason: string): void {
   page.failed = { reason, at: Date.now() }
   if (!page.left) page.error = reason || t('Ошибка запуска')

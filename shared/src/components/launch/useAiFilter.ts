@@ -7,7 +7,7 @@ import { failureText } from '@shared/lib/failureText'
 import { saveSettings } from '@shared/lib/saveSettings'
 import type { LaunchState } from './launchState'
 
-/** The switch of the AI filter, which saves itself and springs back when the server refuses. */
+/** The switch for the AI filter. Each change is saved at once, and taken back if the server refuses it. */
 export function useAiFilter(
   page: LaunchState,
   reportError: (message: string) => void,

@@ -9,10 +9,13 @@ import { saveSettings } from '@shared/lib/saveSettings'
 import { modelsQuery } from '@shared/lib/serverQueries'
 import type { LaunchState } from './launchState'
 
-/** The AI model of the cover letters. A choice is saved at once, and replaced when the model no longer exists. */
+/**
+ * The AI model that writes the cover letters. The user's choice is saved at once. If the saved model no longer exists,
+ * another one is chosen and saved.
+ */
 export function useApplyModel(page: LaunchState, { state }: ApplySettingsController, isReady: () => boolean) {
   const latest = useLatest(() => page.generation)
-  /** The model that the server is known to hold. */
+  /** The model that is saved on the server. */
   const confirmed = ref<string | null>(null)
   const saving = ref(false)
   const error = ref('')
@@ -33,7 +36,7 @@ export function useApplyModel(page: LaunchState, { state }: ApplySettingsControl
     try {
       await saveSettings({ apply_model: model })
       state.applyModel = confirmed.value = model
-      // Says which model writes meanwhile, if the chosen one is failing.
+      // The server may use another model for now because the chosen one is failing. The new list says which.
       void modelsQuery.refresh().catch(() => {})
     } catch (failure) {
       if (!isCurrent()) return

@@ -8,14 +8,16 @@ import {
   isHhApplyLimitPaused,
 } from '@shared/lib/hhLimits'
 
-/** The dashboard of the active HH account, and the limits that can keep the account from applying. */
+/** The figures of the active HH account, and whether a limit keeps it from sending applications. */
 export function useLaunchAccount() {
   const now = useMinuteClock()
   const dashboard = shallowRef<DashboardSummary | null>(null)
   const session = computed(() => dashboard.value?.hh_session ?? null)
   const budget = computed(() => session.value?.apply_budget ?? null)
 
-  /** For a start that the server has refused because HH takes no more applications from this account. */
+  /**
+   * Marks the account as paused. Call it when the server has refused a start because HH accepts no more applications.
+   */
   function pause(until: string): void {
     const shown = dashboard.value
     if (!shown?.hh_session) return
@@ -29,9 +31,9 @@ export function useLaunchAccount() {
   }
 
   return reactive({
-    /** Null until the first answer. */
+    /** Null until it has loaded. */
     dashboard,
-    /** Null without an active account, and until the first answer. */
+    /** The active HH account. Null if there is none, or until the dashboard has loaded. */
     session,
     now,
     paused: computed(() => isHhApplyLimitPaused(session.value?.apply_limit, now.value)),

@@ -15,7 +15,7 @@ import type { LaunchSettings } from './useLaunchSettings'
 export const MAX_VACANCIES = 100
 const DEFAULT_VACANCIES = 10
 
-/** What the user last typed. It stays over visits to other pages, until they sign out. */
+/** What the user has typed. Kept while they visit other pages, until they sign out. */
 const typed = { query: '', target: DEFAULT_VACANCIES as number | null }
 onUserGone(() => Object.assign(typed, { query: '', target: DEFAULT_VACANCIES }))
 
@@ -25,7 +25,10 @@ interface Parts {
   resumes: LaunchResumes
 }
 
-/** What the user searches for and how much, how many vacancies that would find, and what keeps a run from starting. */
+/**
+ * The search query and the number of applications, a preview of how many vacancies that finds, and the reason why a run
+ * can't start.
+ */
 export function useLaunchForm(page: LaunchState, { account, settings, resumes }: Parts) {
   const route = useRoute()
   const { path } = route
@@ -37,7 +40,7 @@ export function useLaunchForm(page: LaunchState, { account, settings, resumes }:
   watch([query, target], () => Object.assign(typed, { query: query.value, target: target.value }), {
     immediate: true,
   })
-  // Before a page goes, it sees the address of the next one.
+  // When the user leaves, `route` changes to the next page before this one is unmounted. Ignore the query of that page.
   watch(given, (text) => {
     if (text && route.path === path) query.value = text
   })
@@ -50,7 +53,7 @@ export function useLaunchForm(page: LaunchState, { account, settings, resumes }:
   const savingModel = () => t('Сохраняем выбранную модель')
   const loadingResumes = () => t('Загружаем резюме для откликов')
 
-  /** Why no run can start; empty when one can. */
+  /** Tells the user why a run can't start now; empty if it can. */
   const blockedBy = computed(() => {
     if (page.starting) return ''
     if (page.taskActive) return t('Уже идёт другой автоотклик')
@@ -64,7 +67,7 @@ export function useLaunchForm(page: LaunchState, { account, settings, resumes }:
     if (hydration === 'error') return t('Повтори загрузку сохранённых настроек перед запуском')
     if (coverLetterMode === 'ai' && model.saving) return savingModel()
     if (coverLetterMode === 'ai' && model.error) return t('Повтори выбор модели перед запуском')
-    // Without a text, the AI would write the letters.
+    // If the user chose to send their own letter but left it empty, the server would let the AI write one.
     return record.letterProblem()
   }
 
@@ -98,7 +101,7 @@ export function useLaunchForm(page: LaunchState, { account, settings, resumes }:
     return resumes.chosen ? '' : noResume()
   }
 
-  /** Puts right what was typed as the number of vacancies. */
+  /** Corrects the number of applications to the nearest one that is allowed, and returns it. */
   function settleTarget(): number {
     return (target.value = clampInt(target.value, 1, MAX_VACANCIES, DEFAULT_VACANCIES))
   }
@@ -108,16 +111,19 @@ export function useLaunchForm(page: LaunchState, { account, settings, resumes }:
     target,
     settleTarget,
     preview,
-    /** The filters that hold, in words. */
+    /** The active filters as short texts. */
     chips,
     blockedBy,
-    /** `blockedBy` asks for a query. */
+    /** The reason is that the search query is empty. */
     needsQuery: computed(() => blockedBy.value === noQuery()),
-    /** `blockedBy` asks for a choice among several resumes. */
+    /** The reason is that the user has several resumes and has chosen none. */
     needsResume: computed(() => blockedBy.value === noResume()),
-    /** `blockedBy` goes away by itself in a moment. */
+    /** The reason is a request that will be answered in a moment. */
     needsTime: computed(() => [loadingSettings(), savingModel(), loadingResumes()].includes(blockedBy.value)),
-    /** Also while the AI filter is being saved: the run would use its former state. */
+    /**
+     * The start button is disabled. That is also so while the switch of the AI filter is being saved, because the run
+     * would use its old value.
+     */
     disabled: computed(() => page.starting || settings.aiFilter.saving || blockedBy.value !== ''),
   })
 }

@@ -27,20 +27,20 @@ interface Parts {
 }
 
 /**
- * Loads the launch page and keeps it up to date. When another HH account becomes active, everything is loaded anew, since
- * filters, resumes and limits belong to an account.
+ * Loads the data of the launch page and keeps it up to date. Filters, resumes and limits belong to an HH account, so
+ * everything is reloaded when another one becomes active.
  */
 export function useLaunchLoad(page: LaunchState, { account, settings, resumes }: Parts) {
   const latest = useLatest(() => page.generation)
   const toast = useToast()
   const loading = ref(true)
-  /** The dashboard couldn't be read, and there is none to show. */
+  /** Loading the dashboard has failed, and there is no older one to show. */
   const failed = ref(false)
   const retrying = ref(false)
-  /** Edits of a former account's settings were dropped, and the page hasn't said so yet. */
+  /** Unsaved changes were dropped because another HH account became active, and the user hasn't been told yet. */
   let droppedEdits = false
 
-  /** Returns false when a newer load took over. */
+  /** Loads everything. Returns false if another load was started meanwhile. */
   async function loadAll(): Promise<boolean> {
     page.generation++
     const isCurrent = latest.capture()
@@ -62,7 +62,7 @@ export function useLaunchLoad(page: LaunchState, { account, settings, resumes }:
       if (!account.dashboard) fail(NOT_LOADED)
       if (account.session?.is_valid) void resumes.load()
     } catch (failure) {
-      // An answer of another shape than expected.
+      // The answer doesn't have the expected form.
       fail(failureText(failure, t('Ошибка загрузки')))
       if (!settings.ready) settings.show(null)
     }
@@ -75,7 +75,10 @@ export function useLaunchLoad(page: LaunchState, { account, settings, resumes }:
     failed.value = true
   }
 
-  /** After a failed load. Settings that were read stay as they are, and so does what the user has changed in them. */
+  /**
+   * Loads again after a failure. If the settings had loaded, only the dashboard is requested, so that the user's
+   * unsaved changes stay.
+   */
   async function retry(): Promise<void> {
     if (!settings.ready) return void (await loadAll())
     if (retrying.value) return
@@ -84,14 +87,14 @@ export function useLaunchLoad(page: LaunchState, { account, settings, resumes }:
     retrying.value = false
   }
 
-  /** Returns false when the dashboard couldn't be read, or when it shows that another account is active. */
+  /** Returns false if the request failed, or if the dashboard is about another HH account. */
   async function refreshDashboard(): Promise<boolean> {
     const isCurrent = latest.capture()
     const answer = await dashboardQuery.refresh().catch(() => null)
     return answer !== null && isCurrent() && take(answer)
   }
 
-  /** Shows a newer dashboard. Returns false when it belongs to another account. */
+  /** Shows a new dashboard. Returns false if it is about another HH account; then everything is reloaded. */
   function take(answer: DashboardSummary): boolean {
     const { dashboard: before, session } = account
     account.dashboard = answer
@@ -111,7 +114,7 @@ export function useLaunchLoad(page: LaunchState, { account, settings, resumes }:
     return true
   }
 
-  /** In the background: what is shown stays until the answers are there, and after a failure. */
+  /** Updates the page without a loading indicator. If a request fails, the old data stays. */
   async function refresh(): Promise<void> {
     const isCurrent = latest.capture()
     const [, status] = await Promise.all([refreshDashboard(), readApplyStatusSnapshot().catch(() => null)])
@@ -119,8 +122,9 @@ export function useLaunchLoad(page: LaunchState, { account, settings, resumes }:
   }
 
   /**
-   * Another HH account is active. Edits of the former account's filters are dropped, and never saved to the new one; texts
-   * that the user has typed stay. The latest of several switches counts.
+   * Reloads everything because another HH account has become active. Unsaved changes of the filters are dropped,
+   * because they were meant for the old account. Texts that the user has typed are kept. If accounts are switched
+   * several times, the last one counts.
    */
   async function reloadForAccount(): Promise<void> {
     droppedEdits ||= settings.record.hasAccountEdits()
@@ -149,7 +153,7 @@ export function useLaunchLoad(page: LaunchState, { account, settings, resumes }:
       if (event === 'hh-session-switched') void reloadForAccount()
     }),
   )
-  // A run can also begin by its schedule, on the website or on a phone.
+  // Runs can also be started by a schedule, on the website or on a phone.
   watch(applyActive, (active) => {
     if (active) page.taskActive = true
   })
@@ -158,7 +162,8 @@ export function useLaunchLoad(page: LaunchState, { account, settings, resumes }:
   })
   useRefetchOnReturn(refresh)
 
-  // A spent budget frees its first place at a known time, but only the server can say how many.
+  // When the limit of applications is reached, the server says when it will accept the next one. Ask it then how many
+  // are possible.
   let resetSeen: string | null | undefined
   watch(
     () => account.now,

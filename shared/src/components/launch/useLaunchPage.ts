@@ -12,7 +12,7 @@ import { useRunEnd } from './useRunEnd'
 import { useSettingsLeave } from './useSettingsLeave'
 import { useSettingsView } from './useSettingsView'
 
-/** Everything that the launch page knows and does, by duty. The page hands it to its parts. */
+/** The state and the actions of the launch page, which passes them to its components as `launch`. */
 export function useLaunchPage() {
   const page = createLaunchState()
   const account = useLaunchAccount()

@@ -4,7 +4,7 @@ import { t } from '@shared/i18n'
 import { resumeId } from '@shared/lib/resumeSelection'
 import { resumesQuery } from '@shared/lib/serverQueries'
 
-/** The resumes of the active HH account, and the one with which a run would apply. */
+/** Loads the resumes of the active HH account, and knows which of them the next run will use. */
 export function useLaunchResumes(selected: () => string | null) {
   const list = useResumeList({ read: readResumes, onDemand: true })
   const items = computed(() => list.data?.items ?? [])
@@ -31,7 +31,7 @@ export function useLaunchResumes(selected: () => string | null) {
         ? t('Не удалось загрузить резюме. Повтори загрузку перед отправкой.')
         : '',
     ),
-    /** Why HH takes no applications with these resumes. */
+    /** Why HH accepts no applications from this account because of its resumes; null if it does. */
     blockReason,
     load: list.load,
     retry,
@@ -43,7 +43,7 @@ export type LaunchResumes = ReturnType<typeof useLaunchResumes>
 
 async function readResumes() {
   const answer = await resumesQuery.ensure()
-  // The next attempt must not get the same answer from the cache.
+  // Don't keep an empty list, so that the next attempt asks the server again.
   if (!answer.items?.length) resumesQuery.invalidate()
   return answer
 }

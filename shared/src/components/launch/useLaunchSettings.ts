@@ -12,13 +12,15 @@ import { useApplyModel } from './useApplyModel'
 import { useSettingsSave } from './useSettingsSave'
 
 /**
- * The saved settings of the active HH account, which a run on the server uses. Until they are read, nothing can be saved
- * or started: the page would overwrite them with defaults.
+ * The settings of the active HH account that runs on the server use. Nothing can be saved or started before they have
+ * loaded, because that would overwrite them with defaults.
  */
 export function useLaunchSettings(page: LaunchState) {
   const latest = useLatest(() => page.generation)
   let reported = ''
-  /** An empty text takes away only what was reported here: a page that couldn't be loaded goes on saying so. */
+  /**
+   * Shows an error at the top of the page. An empty text removes it, but not an error that somebody else has put there.
+   */
   function reportError(message: string): void {
     if (message || page.error === reported) page.error = reported = message
   }
@@ -44,13 +46,16 @@ export function useLaunchSettings(page: LaunchState) {
     onSaved: () => void api.trackEvent('apply_settings_saved', summary.value.reach),
   })
 
-  /** A full load of the page begins: what is shown may belong to another account. */
+  /** Call it when the whole page reloads. Until `show` is called, the settings count as unknown. */
   function beginLoad(): void {
     hydration.value = 'loading'
     void controller.replies.load()
   }
 
-  /** Shows the saved settings; null when they couldn't be read. A letter that the user has typed stays, unsaved. */
+  /**
+   * Shows the settings that have loaded; null means that loading failed. A cover letter that the user has typed but not
+   * saved is kept.
+   */
   function show(settings: UserSettings | null): void {
     const letter = record.typedLetter()
     if (settings) hydrate(settings)
@@ -61,7 +66,7 @@ export function useLaunchSettings(page: LaunchState) {
   }
 
   function hydrate(settings: UserSettings): void {
-    // The answer is shared by the whole window, and forms edit the filters in place.
+    // Copied, because forms change the filters in place and other pages use the same answer.
     filters.value = readFilters(plainCopy(settings.filters))
     accountId.value = settings.hh_session_id ?? null
     identityIncomplete.value = !settings.display_name?.trim() || !settings.gender
@@ -89,9 +94,9 @@ export function useLaunchSettings(page: LaunchState) {
     ready: computed(isReady),
     controller,
     filters,
-    /** The HH account whose settings these are; null when not known. */
+    /** The id of the HH account to which these settings belong; null if unknown. */
     accountId: readonly(accountId),
-    /** Name or gender is missing, which letters need. */
+    /** The user has not entered their name or gender, which the AI needs for cover letters. */
     identityIncomplete: readonly(identityIncomplete),
     summary,
     model,

@@ -23,15 +23,15 @@ const CHANGED = 'Условия запуска изменились. Прове�
 const SWITCHED = 'Аккаунт HH сменился — загрузили его настройки откликов. Проверь их и запусти ещё раз.'
 
 /**
- * The way from the form to a run. The user first reviews the conditions; only the confirmation sends something: the
- * changed settings with the resume, then the start.
+ * Starts a run in two steps. First the user reviews the settings, and nothing is sent. When they confirm, the changed
+ * settings and the resume are saved, and then the run is started.
  */
 export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: LaunchConditions) {
   const { account, settings, resumes, form } = conditions
   const review = shallowRef<{ fingerprint: string; summary: LaunchReviewSummary } | null>(null)
-  /** The review on screen, or the last one, was confirmed. */
+  /** The user has confirmed the current review, or the last one if none is open. */
   const tried = ref(false)
-  /** The query of the last run that was started from this page. */
+  /** The search query of the last run that was started on this page. */
   const lastQuery = ref('')
 
   watch(
@@ -40,7 +40,6 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
     { flush: 'sync' },
   )
 
-  /** Sends nothing. */
   function openReview(): void {
     if (form.disabled) return
     form.query = form.query.trim()
@@ -67,8 +66,8 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
   }
 
   /**
-   * Goes on when the user leaves the page. Only a sign-out or another HH account stops it, since the request doesn't say
-   * for whom it is.
+   * Saves the settings and starts the run, even if the user leaves the page meanwhile. The request doesn't say for
+   * which user and HH account it is, so nothing is started after a sign-out or when another account has become active.
    */
   async function start(query: string, target: number): Promise<void> {
     const session = sessionEpoch.value
@@ -86,7 +85,7 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
       if (isSignedOut()) return tellStartFailure(page, t('Вход закончился раньше. Войди и запусти ещё раз.'))
       const isReloading = failure instanceof HhAccountChanged && !page.left
       tellStartFailure(page, isReloading ? SWITCHED : failureText(failure, ''))
-      // A refusal may mean that the account was signed out elsewhere.
+      // The server may have refused because the HH account was signed out elsewhere.
       void load.refreshDashboard()
     } finally {
       page.starting = false
@@ -107,15 +106,16 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
     throw new Error(answer.message || operationErrorText(code) || '')
   }
 
-  /** Shows the run. `query` is empty for a run that this page didn't start. */
+  /** Shows the run that is going. `query` is empty if it wasn't started on this page. */
   function follow(query: string): void {
     lastQuery.value = query
     page.taskActive = true
   }
 
   /**
-   * Handles a start that was refused because HH takes no more applications from an account. Returns false for any other
-   * answer. `source` is "pinned" for a start from a saved query, which belongs to an account of its own.
+   * Handles a start that was refused because HH accepts no more applications from the account for now. Returns false
+   * for any other answer. `source` is "pinned" for a start from a saved query, which may use another account than the
+   * active one.
    */
   function applyHhLimitResponse(answer: ApplyStartAnswer, source: 'active' | 'pinned'): boolean {
     if (apiErrorCode(answer) !== 'hh_limit_paused') return false

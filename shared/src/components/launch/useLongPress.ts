@@ -2,11 +2,17 @@ import { onScopeDispose, shallowRef } from 'vue'
 
 const LONG_PRESS_MS = 500
 
-/** Tells a long press on one of several buttons from a click. `onLongPress` is called while the button is still held. */
+/**
+ * Tells a long press from a click, for a list of buttons. `onLongPress` is called after half a second, while the button
+ * is still held down.
+ */
 export function useLongPress<T>(onLongPress: (item: T) => void) {
-  /** The item whose button is held. */
+  /** The item whose button is held down. */
   const pressed = shallowRef<T | null>(null)
-  /** The item whose next click only ends the long press. */
+  /**
+   * The item that has just had a long press. The browser sends a click when the button is released, which must be
+   * ignored.
+   */
   let swallowed: T | null = null
   let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -27,7 +33,9 @@ export function useLongPress<T>(onLongPress: (item: T) => void) {
     }, LONG_PRESS_MS)
   }
 
-  /** Returns false for the click that ends a long press. Enter and Space always count. */
+  /**
+   * Call it at each click. Returns false if the click only ends a long press. Clicks from the keyboard always count.
+   */
   function isClick(item: T, event: MouseEvent): boolean {
     const swallows = swallowed === item && event.detail > 0
     swallowed = null

@@ -6,8 +6,8 @@ import type { LaunchAccount } from './useLaunchAccount'
 const KEY = 'yvo_onb_checklist'
 
 /**
- * Whether the launch page shows the checklist for new users. Whoever starts without applications keeps it until they put
- * it away; everybody else never sees it.
+ * The checklist for new users on the launch page. It appears for users who have not sent any applications, and stays
+ * until they close it. Everybody else never sees it.
  */
 export function useOnboarding(account: LaunchAccount) {
   const stored = ref(localStorage.getItem(KEY))
@@ -28,7 +28,7 @@ export function useOnboarding(account: LaunchAccount) {
     localStorage.setItem(KEY, value)
   }
 
-  // Whoever has sent applications is no new user, even after switching to an account without any.
+  // A user who has sent applications isn't new, even if they later switch to an HH account without any.
   watch(
     total,
     () => {
@@ -43,7 +43,7 @@ export function useOnboarding(account: LaunchAccount) {
     if (isCurrent()) state.value = answer
   }
 
-  // A step can be completed while the page is open, the first applications for example.
+  // Ask the server again when a step may have been completed.
   watch(
     [shown, hasSession, () => total.value > 0],
     () => {

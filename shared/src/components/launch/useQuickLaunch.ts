@@ -28,10 +28,10 @@ interface Parts {
   start: LaunchStart
 }
 
-/** The user's saved queries, each of which starts a run after one question. */
+/** The user's saved queries. Each can start a run after a confirmation. */
 export function useQuickLaunch({ page, account, settings, start }: Parts) {
   const saved = useSavedQueries()
-  /** The query that waits for the user's confirmation. */
+  /** The query for which the user is being asked to confirm the start. */
   const asked = shallowRef<SavedQuery | null>(null)
   const blocked = computed(
     () => page.taskActive || page.starting || account.paused || settings.aiFilter.saving,
@@ -64,7 +64,7 @@ export function useQuickLaunch({ page, account, settings, start }: Parts) {
     if (!blocked.value) asked.value = query
   }
 
-  /** Why the AI can't write letters now. */
+  /** Returns why the AI can't write cover letters now; empty if it can. */
   function modelProblem(): string {
     const { controller, model } = settings
     if (controller.state.coverLetterMode !== 'ai') return ''
@@ -104,7 +104,7 @@ export function useQuickLaunch({ page, account, settings, start }: Parts) {
   return reactive({
     queries: computed(() => saved.items),
     loading: computed(() => saved.loading),
-    /** Why there are no queries to show, when they couldn't be read. */
+    /** The error message if the queries could not be loaded. */
     loadError: computed(() => saved.error),
     load: saved.load,
     asked,

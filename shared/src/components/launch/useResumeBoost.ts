@@ -20,14 +20,17 @@ function failureOf(error: unknown): string {
   return lostBoostText(error) ?? ((isRefused && serverText(body)) || failed())
 }
 
-/** The server's own words, which `error.message` replaces when there are none. */
+/**
+ * Returns the server's message for the user, or an empty text. `error.message` can't be used, because it is never
+ * empty.
+ */
 function serverText(body: unknown): string {
   const detail = isRecord(body) ? (body.detail ?? body.message) : undefined
   const text = isRecord(detail) ? detail.message : detail
   return typeof text === 'string' && !normalizeErrorCode(text) ? text : ''
 }
 
-/** Moves a resume to the top of HH's search, which HH allows every four hours. */
+/** Moves resumes to the top of the search results that employers see on HH, which HH allows every four hours. */
 export function useResumeBoost() {
   const status = shallowRef<ResumeBoostStatus | null>(null)
   const loadFailed = ref(false)
@@ -51,7 +54,7 @@ export function useResumeBoost() {
     now.value = Date.now()
   }
 
-  /** `resumeUrl` is empty for all resumes. */
+  /** Moves one resume, or all of them if `resumeUrl` is empty. */
   async function boost(resumeUrl: string): Promise<void> {
     if (boosting.value) return
     boosting.value = true
@@ -88,9 +91,9 @@ export function useResumeBoost() {
     state: computed(() => boostUiState(status.value, now.value, loadFailed.value)),
     boosting,
     error,
-    /** For a few seconds after a success. */
+    /** True for a few seconds after a success. */
     done: done.on,
-    /** HH had moved the resume up shortly before. */
+    /** HH did nothing, because the resume had been moved shortly before. */
     already,
     load,
     boost,

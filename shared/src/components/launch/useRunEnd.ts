@@ -4,12 +4,12 @@ import type { LaunchState } from './launchState'
 import type { LaunchLoad } from './useLaunchLoad'
 
 const NO_OUTCOME: RunAnnouncement = { text: '', assertive: false }
-/** After these ends no run can start, and the form says why. */
+/** If a run ended like this, no other can start, and the form already says why. */
 const TOLD_BY_FORM = ['hh_limit_paused', 'daily_limit', 'session_expired']
 
-/** What happens when the run that the page follows has ended: the form comes back, and newer figures are loaded. */
+/** Handles the end of the run that the page shows: the form comes back, and the figures are updated. */
 export function useRunEnd(page: LaunchState, load: LaunchLoad) {
-  /** What a screen reader says about the end, when the card of the run is already gone. */
+  /** How the run has ended, as a text for the user. */
   const outcome = shallowRef(NO_OUTCOME)
   const endState = shallowRef('')
   const forget = () => (outcome.value = NO_OUTCOME)
@@ -30,7 +30,7 @@ export function useRunEnd(page: LaunchState, load: LaunchLoad) {
 
   return reactive({
     outcome: readonly(outcome),
-    /** The form, which takes the place of the run's card, doesn't show how the run has ended. */
+    /** Whether the page has to show `outcome`, because the form that replaces the run's card doesn't tell. */
     needsNotice: computed(() => outcome.value.text !== '' && !TOLD_BY_FORM.includes(endState.value)),
     finish,
     forget,

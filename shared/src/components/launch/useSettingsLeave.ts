@@ -4,10 +4,13 @@ import { waitAtMost } from '@shared/utils/waitAtMost'
 import type { LaunchSettings } from './useLaunchSettings'
 import type { SettingsView } from './useSettingsView'
 
-/** Most saves end sooner. Whoever leaves meanwhile needs no question. */
+/** How long to wait for a save that is on its way before asking the user about unsaved changes. */
 const SAVE_MS = 1500
 
-/** Keeps unsaved settings: asks before the user leaves the page, and brings them back after an expired session. */
+/**
+ * Protects unsaved settings: asks before the user leaves the page, and restores them when the user signs in again after
+ * their session has expired.
+ */
 export function useSettingsLeave(settings: LaunchSettings, view: SettingsView) {
   const { record, controller } = settings
   const { state, replies } = controller
@@ -41,7 +44,7 @@ export function useSettingsLeave(settings: LaunchSettings, view: SettingsView) {
     },
   })
 
-  /** Resolves when no save is under way. */
+  /** Resolves when nothing is being saved. */
   function saveEnd(): Promise<void> {
     return new Promise((resolve) => {
       if (!record.saving) return resolve()
@@ -55,11 +58,11 @@ export function useSettingsLeave(settings: LaunchSettings, view: SettingsView) {
 
   async function saveAndLeave(): Promise<void> {
     if (await view.save()) resolveLeave(true)
-    // The field says what is missing.
+    // The letter is empty. Stay on the page, where its field says so.
     else if (record.letterProblem()) resolveLeave(false)
   }
 
-  // The user may have been asked during a save. Once it has saved everything, there is nothing to ask.
+  // If a save ends while the question is open and nothing unsaved is left, close the question and leave.
   watch(
     () => record.saving,
     (saving) => {

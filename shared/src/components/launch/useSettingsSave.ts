@@ -19,17 +19,17 @@ interface Options {
   controller: ApplySettingsController
   filters: () => AccountFilters
   isReady: () => boolean
-  /** The HH account whose settings are shown. */
+  /** The id of the HH account to which the displayed settings belong. */
   account: () => number | null
-  /** Filters or a letter were saved. */
+  /** Called when filters or a cover letter have been saved. */
   onSaved: () => void
 }
 
 type Saved = FiltersPayload & { selected_resume_url: string }
 
 /**
- * Saves what doesn't save itself: the filters, the cover letter, the resume, and the wishes for chat replies. The button
- * of the settings saves them all; a start saves what the run needs.
+ * Saves the filters, the cover letter, the resume, and the user's instructions for AI replies in chats. The other
+ * settings are saved as soon as they change. `save` saves everything, `store` only what a run needs.
  */
 export function useSettingsSave({ page, controller, filters, isReady, account, onSaved }: Options) {
   const { state, letter, replies } = controller
@@ -38,10 +38,12 @@ export function useSettingsSave({ page, controller, filters, isReady, account, o
   const saving = computed(() => storing.value || replies.promptSaving)
   const error = ref('')
   const saved = useFlash(SAVED_MS)
-  /** Saves run one after another, so that the latest values arrive last. */
+  /** The latest save. The next one waits for it, so that the latest values reach the server last. */
   let former: Promise<unknown> = Promise.resolve()
 
-  /** Says that the user has chosen a letter of their own and not written it; empty otherwise. */
+  /**
+   * Returns an error message if the user wants to send their own cover letter but hasn't written it; empty otherwise.
+   */
   const letterProblem = () =>
     fixedLetterEmptyError({
       use_cover_letter: state.coverLetterMode === 'fixed',
@@ -55,15 +57,15 @@ export function useSettingsSave({ page, controller, filters, isReady, account, o
   function edited(): Saved {
     const now = { ...payload(), selected_resume_url: state.selectedResume ?? '' }
     const before: Saved | undefined = tracker.saved()
-    // Whoever has only chosen to write a letter has nothing to lose yet.
+    // Choosing "own letter" without writing one doesn't count as a change yet.
     if (!before || before.fixed_cover_letter || !letterProblem()) return now
     return { ...now, use_cover_letter: before.use_cover_letter }
   }
   const dirty = computed(() => isReady() && (tracker.dirty.value || replies.promptDirty))
 
   /**
-   * Saves the edits of the filters and the letter, and the resume. Rejects unless the server holds them. Goes on when the
-   * user leaves the page.
+   * Saves changed filters, the cover letter and the resume, even if the user leaves the page. Rejects if the server
+   * doesn't have them afterwards.
    */
   async function store(): Promise<void> {
     const isCurrent = latest.capture()
@@ -93,8 +95,9 @@ export function useSettingsSave({ page, controller, filters, isReady, account, o
   }
 
   /**
-   * Saves everything. Returns true when the server holds what is shown. After false without an `error`, a letter is
-   * missing, something was changed during the save, or the account has changed and the page loads anew.
+   * Saves everything and returns true if nothing unsaved is left. If it returns false and `error` is empty, the letter
+   * is missing, the user has changed something during the save, or another HH account has become active and the page
+   * reloads.
    */
   async function save(): Promise<boolean> {
     if (saving.value) return false
@@ -116,31 +119,40 @@ export function useSettingsSave({ page, controller, filters, isReady, account, o
     ])
     if (!isCurrent()) return false
     const failed = saves.find((each) => each.status === 'rejected')
-    // After a change of the account the page loads anew, and says why.
+    // If the HH account has changed, the page reloads and tells the user.
     if (failed && !(failed.reason instanceof HhAccountChanged))
       error.value = failureText(failed.reason, t('Ошибка сохранения фильтров'))
     return !failed && !dirty.value
   }
 
-  /** Call it for every click and input event around the settings, in the capture phase: before a control changes one. */
+  /**
+   * Call it for every click and input event around the settings, in the capture phase, so that it runs before a control
+   * changes its value. Only changes after that count as the user's.
+   */
   function markTouched(): void {
     if (isReady()) tracker.markTouched()
   }
 
-  /** Takes a resume that was chosen for the next run, or by a picker itself: that is no edit of the settings. */
+  /**
+   * Sets the resume without marking it as an unsaved change. For a resume that was chosen for the next run only, or by
+   * the program because it is the only one.
+   */
   function takeResume(url: string | null): void {
     tracker.amend((before) => ({ ...before, selected_resume_url: url ?? '' }))
     state.selectedResume = url
   }
 
-  /** The letter that the user has typed and not saved. */
+  /** Returns the cover letter that the user has typed but not saved; empty if there is none. */
   function typedLetter(): string {
     const before = tracker.saved()
     const { coverLetterMode: mode, fixedCoverLetter: text } = state
     return before && mode === 'fixed' && text.trim() && text !== before.fixed_cover_letter ? text : ''
   }
 
-  /** Whether there are unsaved edits that another HH account has no use for. Texts are of use to any. */
+  /**
+   * Returns whether there are unsaved changes that make no sense for another HH account, such as filters. A typed
+   * letter does.
+   */
   function hasAccountEdits(): boolean {
     const before = tracker.saved()
     if (!before || !dirty.value) return false
@@ -153,18 +165,18 @@ export function useSettingsSave({ page, controller, filters, isReady, account, o
   return reactive({
     dirty,
     saving,
-    /** For a moment after a save. */
+    /** True for a moment after a save. */
     saved: saved.on,
     showSaved: saved.start,
     error,
-    /** The filters and the letter, as a save sends them. */
+    /** Returns the filters and the letter in the form that the server expects. */
     payload,
     letterProblem,
     typedLetter,
     hasAccountEdits,
     markTouched,
     takeResume,
-    /** What is shown now counts as unchanged, until the next touch. */
+    /** Makes the current values count as saved. */
     forgetEdits: tracker.reset,
     store,
     save,

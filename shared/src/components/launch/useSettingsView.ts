@@ -11,7 +11,7 @@ import { leaveWithoutQuestion } from '@shared/lib/leaveQuestion'
 import type { LaunchState } from './launchState'
 import type { LaunchSettings } from './useLaunchSettings'
 
-/** The settings to which links of other pages lead: "/platform?setting=blacklist". */
+/** Other pages can link to one of these settings, for example with "/platform?setting=blacklist". */
 export const QUERY_SETTING_TARGETS = [
   'robot_reply',
   'blacklist',
@@ -19,14 +19,14 @@ export const QUERY_SETTING_TARGETS = [
   'search_mode',
 ] as const satisfies ApplySettingTarget[]
 
-/** Without an answer the run ends after some minutes. */
+/** Longer than usual, because the run ends if nobody answers within some minutes. */
 const CAPTCHA_MS = 20_000
 
 export interface SettingsPanel {
   focusTarget: (target: ApplySettingTarget) => Promise<unknown>
 }
 
-/** Where the settings show: as a tab of the page, or as a sheet over it in a narrow window. */
+/** Opens and closes the settings. They are a tab of the page or, in a narrow window, a sheet over it. */
 export function useSettingsView(page: LaunchState, settings: LaunchSettings, isLoading: () => boolean) {
   const route = useRoute()
   const router = useRouter()
@@ -36,9 +36,9 @@ export function useSettingsView(page: LaunchState, settings: LaunchSettings, isL
   const sheetOpen = ref(false)
   const isOpen = computed(() => (isWide.value ? tab.value === 'settings' : sheetOpen.value))
 
-  /** Null while the settings are closed, or not read yet. */
+  /** The open settings panel. Null while the settings are closed or still loading. */
   const panel = shallowRef<SettingsPanel | null>(null)
-  /** The setting that gets the focus as soon as there is a panel. */
+  /** The setting to focus as soon as the panel is there. */
   const wanted = ref<ApplySettingTarget | null>(null)
 
   function open(): void {
@@ -52,7 +52,10 @@ export function useSettingsView(page: LaunchState, settings: LaunchSettings, isL
     wanted.value = target
   }
 
-  /** Saves everything, or leads to the letter that is missing. Returns true when everything is saved. */
+  /**
+   * Saves everything and returns true. If the cover letter is missing, it opens the settings at that field and returns
+   * false.
+   */
   async function save(): Promise<boolean> {
     const isSaved = await settings.record.save()
     if (!isSaved && settings.record.letterProblem()) {
@@ -62,7 +65,7 @@ export function useSettingsView(page: LaunchState, settings: LaunchSettings, isL
     return isSaved
   }
 
-  /** Closes the sheet when everything is saved. */
+  /** Saves everything, and closes the sheet if that succeeded. */
   async function saveAndClose(): Promise<void> {
     if (!(await save())) return
     sheetOpen.value = false
@@ -98,7 +101,7 @@ export function useSettingsView(page: LaunchState, settings: LaunchSettings, isL
     },
   )
 
-  // Only the card of the run, which the settings hide, can take the answer.
+  // The captcha can only be answered on the run's card, which the settings hide.
   watch(
     () => page.taskActive && isOpen.value && applyStatus.value?.state === 'captcha',
     (waits) => {
@@ -109,7 +112,10 @@ export function useSettingsView(page: LaunchState, settings: LaunchSettings, isL
     },
   )
 
-  /** Removes a key that has done its work from the address. That is no leaving of the page. */
+  /**
+   * Removes a parameter from the address after it has been used. The user stays on the page, so don't ask about unsaved
+   * changes.
+   */
   function dropFromAddress(key: string): Promise<void> {
     const query: LocationQuery = { ...route.query }
     delete query[key]
@@ -145,9 +151,9 @@ export function useSettingsView(page: LaunchState, settings: LaunchSettings, isL
     tab,
     sheetOpen,
     isOpen,
-    /** The launch itself is hidden while its settings take its place. */
+    /** Whether the launch form is visible. In a wide window the settings replace it. */
     showsLaunch: computed(() => !isWide.value || tab.value === 'launch'),
-    /** Tells which panel shows the settings, so that `openSetting` can lead to one of them. */
+    /** Call it with the settings panel when it is mounted, and with null when it is unmounted. */
     showPanel: (shown: SettingsPanel | null) => (panel.value = shown),
     open,
     openSetting,
