@@ -18,7 +18,7 @@ const settings = (id: number, filters = {}) => ({
   filters: { search_mode: 'wide', ...filters },
 })
 
-/** Opens the page. An answer is found by the call's method and path below `/api`, without its query. */
+/** Opens the page. `answers` are the service's answers by method and path, without `/api` and the query. */
 async function open(answers: Answers = {}) {
   const usual: Answers = {
     'GET /settings': () => settings(1),
@@ -328,7 +328,7 @@ it('stays open when the server refuses, and closes with what the server holds', 
   expect(document.querySelector('[role=dialog] [role=alert]')?.textContent).toBe('Этого резюме нет.')
   await sheet.click('Закрыть без сохранения')
   expect(sheet.isOpen()).toBe(false)
-  // The badge counts the wide mode, which the server no longer holds.
+  // The badge would count the "wide" search mode, which the server no longer has.
   expect(sheet.button('Настройки').textContent.trim()).toBe('Настройки')
 })
 
@@ -346,7 +346,7 @@ it('shows what belongs to the HH account that becomes active; a letter that is b
   letter().dispatchEvent(new Event('input', { bubbles: true }))
   active = 2
   notifyServerStateEvent('hh-session-switched')
-  // Typing goes on while the answer is on its way.
+  // The user goes on typing while the request is on its way.
   letter().value += ' пишется'
   letter().dispatchEvent(new Event('input', { bubbles: true }))
   await flushPromises()

@@ -9,12 +9,15 @@ import type { SwipeUndo } from '@shared/lib/swipeUndo'
 import type { LikedVacancies } from './useLikedVacancies'
 import { useMessageLine } from './useMessageLine'
 
-/** What the user does with the liked vacancies: take one out, or apply to all of them in one run on the server. */
+/** Removes liked vacancies, and applies to all of them in one run on the server. */
 export function useApplyLiked(liked: LikedVacancies, undo: SwipeUndo, isReady: () => boolean) {
-  /** Shown beside the list: in a narrow window the line under the search may be out of sight. */
+  /**
+   * Messages about the list have a line of their own, because in a narrow window the one below the search field may be
+   * out of sight.
+   */
   const line = useMessageLine()
   const applying = ref(false)
-  /** The run's progress is shown. */
+  /** The progress of the run is visible. */
   const applied = ref(false)
   const startedRuns = ref(0)
 
@@ -30,7 +33,7 @@ export function useApplyLiked(liked: LikedVacancies, undo: SwipeUndo, isReady: (
   }
 
   function showRun(): void {
-    // An application that was sent can't be taken back.
+    // The last like can't be undone any more: its application is on its way.
     undo.forget(true)
     applied.value = true
     startedRuns.value++
@@ -52,7 +55,10 @@ export function useApplyLiked(liked: LikedVacancies, undo: SwipeUndo, isReady: (
 
   async function startRun(): Promise<void> {
     const asked = liked.items.map((like) => like.vacancy_id)
-    /** A run takes its vacancies out of the list, the oldest first. A short one may have ended already. */
+    /**
+     * Returns whether the run has begun. It removes its vacancies from the list, the oldest first, and may already have
+     * ended.
+     */
     const hasTaken = async () =>
       (await liked.refresh()) && !liked.items.some((like) => like.vacancy_id === asked[0])
     const answer = await api.applyLiked().catch(async (failure) => {
@@ -80,7 +86,7 @@ export function useApplyLiked(liked: LikedVacancies, undo: SwipeUndo, isReady: (
           p1: total,
         }),
       )
-    // Read again rather than emptied: the user may have liked others meanwhile.
+    // Load the list again instead of emptying it, because the user may have liked more vacancies meanwhile.
     if (!(await liked.refresh()) && (count === 0 || count >= total)) liked.drop(asked)
   }
 
@@ -88,7 +94,7 @@ export function useApplyLiked(liked: LikedVacancies, undo: SwipeUndo, isReady: (
     line,
     applying: readonly(applying),
     applied,
-    /** Rises with every run, also while the progress of an earlier one is still shown. */
+    /** The number of runs started here. It also increases while the progress of an earlier run is still visible. */
     startedRuns: readonly(startedRuns),
     removeLiked,
     applyAll,

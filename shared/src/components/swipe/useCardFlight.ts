@@ -1,29 +1,29 @@
 import { computed, onScopeDispose, reactive, readonly, ref, watch } from 'vue'
 import type { SwipeDecision } from '@shared/lib/swipeUndo'
 
-/** A shorter movement doesn't tell yet whether the finger swipes the card or scrolls the page. */
+/** After that distance it is clear whether the finger moves the card sideways or scrolls the page. */
 const AXIS_LOCK_PX = 10
-/** From here on the card shows what letting go would mean … */
+/** From that distance on, the card shows which decision it will be … */
 const BADGE_PX = 40
-/** … and from here on it happens. */
+/** … and from that distance on, letting go makes the decision. */
 const DECISION_PX = 80
 const SCALE_MS = 150
 const FLY_MS = 300
 
 interface Options {
-  /** A decision made by a button or a key. */
+  /** The decision that the user has made with a button or a key; null if none. */
   asked: () => SwipeDecision | null
-  /** The card begins to leave. */
+  /** The card begins to fly away. */
   onDecided: (kind: SwipeDecision) => void
-  /** It has left. */
+  /** The card is out of sight. */
   onAnimated: (kind: SwipeDecision) => void
 }
 
-/** How the card of the swipe feed follows a finger, and leaves once it is decided on. */
+/** Moves a card with the user's finger, and lets it fly away when the user has liked or skipped it. */
 export function useCardFlight({ asked, onDecided, onAnimated }: Options) {
   const offset = ref(0)
   const decided = ref<SwipeDecision | null>(null)
-  /** The sign of a decision that was made outside the card. */
+  /** The mark on the card that shows a decision made with a button or a key. */
   const stamp = ref<SwipeDecision | null>(null)
   let start: { x: number; y: number } | null = null
   let axis: 'x' | 'y' | null = null

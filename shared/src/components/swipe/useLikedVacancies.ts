@@ -6,7 +6,7 @@ import { isAnswerLost } from '@shared/lib/isAnswerLost'
 
 const has = (list: readonly SwipeLike[], id: VacancyId) => list.some((like) => like.vacancy_id === id)
 
-/** The vacancies that the user liked in the swipe feed and hasn't applied to yet, the oldest first. */
+/** The vacancies that the user has liked in the swipe feed and not applied to yet, the oldest first. */
 export function useLikedVacancies() {
   const list = useLoad(
     () => api.getLikedVacancies(),
@@ -14,23 +14,26 @@ export function useLikedVacancies() {
     { perHhAccount: true },
   )
   onMounted(list.load)
-  /** Those that are being removed are hidden, so that a refused one is back in its place. */
+  /** Vacancies that are being removed are only hidden, so that they reappear in their old place if that fails. */
   const removing = shallowReactive(new Set<VacancyId>())
 
-  /** After a request whose answer was lost. Returns undefined when the server can't be asked. */
+  /**
+   * Asks the server whether a vacancy is liked, after a request whose answer was lost. Returns undefined if that fails,
+   * too.
+   */
   async function isHeld(id: VacancyId): Promise<boolean | undefined> {
     const now = await api.getLikedVacancies().catch(() => undefined)
     return now && has(now, id)
   }
 
-  /** Throws when the server hasn't taken the like. */
+  /** Throws if the server hasn't saved the like. */
   async function like({ id, title, url, employer, salary = null }: SwipeVacancy): Promise<void> {
     try {
       await api.likeVacancy(id, { title, url, employer, salary })
     } catch (failure) {
       if (!isAnswerLost(failure) || !(await isHeld(id))) throw failure
     }
-    // After a failed load, the server tells what else there is.
+    // The list has not loaded yet, so load all of it.
     if (!list.data) return void list.refresh()
     const added: SwipeLike = {
       id: 0,
@@ -45,7 +48,7 @@ export function useLikedVacancies() {
     list.update((all) => (has(all, id) ? all : [...all, added]))
   }
 
-  /** Removes it at once. When the server hasn't, it comes back to its place, and this throws. */
+  /** Hides the vacancy at once. If the server can't remove it, it reappears in its place, and this throws. */
   async function remove(id: VacancyId): Promise<void> {
     removing.add(id)
     try {
@@ -58,7 +61,7 @@ export function useLikedVacancies() {
     }
   }
 
-  /** Removes what the server no longer holds. */
+  /** Removes vacancies from the list that the server has already removed. */
   function drop(ids: readonly VacancyId[]): void {
     list.update((all) => all.filter((like) => !ids.includes(like.vacancy_id)))
   }

@@ -1,7 +1,7 @@
 import { reactive, ref } from 'vue'
 import { failureText } from '@shared/lib/failureText'
 
-/** Reports what became of the last action. */
+/** A line of text that tells the user whether their last action succeeded. */
 export function useMessageLine() {
   const text = ref('')
   const isError = ref(false)

@@ -7,10 +7,10 @@ import type { MessageLine } from './useMessageLine'
 import type { SwipeSearch } from './useSwipeSearch'
 
 export const PRESET_NAME_LENGTH = 30
-/** How many applications a run of the query aims at. */
+/** The number of applications for runs that are started from a query saved here. */
 const TARGET_VACANCIES = 10
 
-/** How the feed searches with saved queries, and saves the one in the search field under a name. */
+/** Searches with the user's saved queries, and saves the text in the search field as a new one. */
 export function usePresets(line: MessageLine, search: SwipeSearch, queries: SavedQueries) {
   const showAddPreset = ref(false)
   const presetName = ref('')

@@ -3,7 +3,9 @@ import { useSafeNavigate } from '@shared/composables/useSafeNavigate'
 import { useUnsavedWork } from '@shared/composables/useUnsavedWork'
 import type { SwipeSettings } from './useSwipeSettings'
 
-/** Opens and closes the settings. Closing them saves them, and so does leaving the page. */
+/**
+ * Opens and closes the sheet with the settings. They are saved when the sheet closes and when the user leaves the page.
+ */
 export function useSettingsSheet(settings: SwipeSettings) {
   const navigate = useSafeNavigate()
   const showFilters = ref(false)
@@ -24,7 +26,7 @@ export function useSettingsSheet(settings: SwipeSettings) {
     show(false)
   }
 
-  /** The user has pressed Escape, the close button or the page beside the sheet. */
+  /** Call it when the user closes the sheet with Escape, the close button or a click beside it. */
   function closeFilterSheet(): void {
     if (settings.ready) void saveAndCloseFilters()
     else closeFiltersWithoutSaving()
@@ -40,7 +42,7 @@ export function useSettingsSheet(settings: SwipeSettings) {
     name: () => `swipe:${settings.account}`,
     dirty: toRef(settings, 'dirty'),
     saving: toRef(settings, 'savingFilters'),
-    // There is nothing to ask: after a failure the sheet stays open, and offers to close it without saving.
+    // No question is needed: if the save fails, the sheet stays open and offers to close it without saving.
     prompt: ref(false),
     mayLeave: saveAndCloseFilters,
     ready: () => settings.ready,

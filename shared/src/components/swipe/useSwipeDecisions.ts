@@ -11,18 +11,18 @@ import type { LikedVacancies } from './useLikedVacancies'
 import type { MessageLine } from './useMessageLine'
 import type { SwipeSearch } from './useSwipeSearch'
 
-/** Where the arrow keys belong to what has the focus. */
+/** In these elements the arrow keys have a use of their own. */
 const TAKES_ARROWS =
   'input, textarea, select, [contenteditable]:not([contenteditable="false"]), [role="dialog"], [aria-modal="true"]'
 
-/** Likes, skips and their undo, by button, arrow key or a drag of the card. */
+/** Likes and skips vacancies and takes that back, for buttons, arrow keys and swipes. */
 export function useSwipeDecisions(line: MessageLine, search: SwipeSearch, liked: LikedVacancies) {
   const isDesktop = useIsDesktop()
   const isShown = useLatest().capture()
-  /** The card is on its way out. */
+  /** The user has made this decision, and the card is flying away. */
   const pendingDecision = ref<SwipeDecision | null>(null)
   const unconfirmedLikes = reactive(new Set<VacancyId>())
-  /** The card that came back after its like failed: the message is about it. */
+  /** A like could not be saved, and its card was put back. The error message on the page is about this card. */
   let cameBack: VacancyId | null = null
   const skips = new Map<VacancyId, Promise<unknown>>()
 
@@ -30,10 +30,10 @@ export function useSwipeDecisions(line: MessageLine, search: SwipeSearch, liked:
     items: toRef(search, 'items'),
     removeLikedEntry: (id) => liked.drop([id]),
     async unlike(id) {
-      // If the skip arrived later, it would win.
+      // Wait for the skip to arrive: if the server got it after this request, the vacancy would stay skipped.
       await skips.get(id)
       const takeBack = () => api.unlikeVacancy(id)
-      // Doing it twice does no harm, and only the answer may have been lost.
+      // The answer may have been lost. Repeating the request does no harm.
       await takeBack().catch((failure) => {
         if (!isAnswerLost(failure)) throw failure
         return takeBack()
@@ -67,14 +67,16 @@ export function useSwipeDecisions(line: MessageLine, search: SwipeSearch, liked:
   const onLike = () => decide('like')
   const onSkip = () => decide('skip')
 
-  /** A decision counts from the click on, also if the page or the deck goes before the card has left. */
+  /** Sends the current decision at once, because the page or the cards disappear before the card has flown away. */
   function finishDecision(generation: number): void {
     const { currentCard: card } = search
     if (card && pendingDecision.value) send(card, pendingDecision.value, generation)
     pendingDecision.value = null
   }
 
-  /** The card has left. Meanwhile an undo may have put another one on top of it. */
+  /**
+   * Handles the end of a card's flight. The card is removed by its id, because an undo may have put another one first.
+   */
   function onAnimated(card: SwipeVacancy, kind: SwipeDecision): void {
     pendingDecision.value = null
     search.drop(card.id)
@@ -109,7 +111,7 @@ export function useSwipeDecisions(line: MessageLine, search: SwipeSearch, liked:
       if (generation !== search.searchGeneration) return
       if (undo.lastDismissed?.card.id === card.id) undo.forget()
       cameBack = card.id
-      // Below a card that is just leaving: that decision stands.
+      // Put it below a card that is flying away, whose decision is already made.
       search.items = search.items.toSpliced(pendingDecision.value ? 1 : 0, 0, card)
     } finally {
       unconfirmedLikes.delete(card.id)
@@ -142,7 +144,7 @@ export function useSwipeDecisions(line: MessageLine, search: SwipeSearch, liked:
     isDesktop,
     pendingDecision,
     undo,
-    /** Whether a decision is remembered that can be taken back now. */
+    /** Whether the last like or skip can be undone now. */
     canUndo: computed(() => Boolean(undo.lastDismissed) && !undo.undoing && !undoWaitsForLike.value),
     onLike,
     onSkip,

@@ -12,7 +12,7 @@ import { useSwipeDecisions } from './useSwipeDecisions'
 import { useSwipeSearch } from './useSwipeSearch'
 import { useSwipeSettings } from './useSwipeSettings'
 
-/** The state of the swipe feed, one composable for each duty. The page's parts get all of it as `feed`. */
+/** The state of the swipe feed. The page passes it to its components as `feed`. */
 export function useSwipeFeed() {
   const line = useMessageLine()
   const settings = useSwipeSettings()
@@ -25,7 +25,7 @@ export function useSwipeFeed() {
   const presets = usePresets(line, search, queries)
   const sheet = useSettingsSheet(settings)
 
-  /** The page opens: it isn't known yet whether it can search. */
+  /** The page is opening, and the settings that it needs for a search are still loading. */
   const opening = ref(true)
   watch(
     () => settings.settingsHydrationState,
@@ -36,9 +36,9 @@ export function useSwipeFeed() {
   onScopeDispose(
     onServerStateEvent((event) => {
       if (event !== 'hh-session-switched') return
-      // The former account made that decision.
+      // The last like or skip belongs to the old account, so it can't be undone any more.
       decisions.undo.forget()
-      // The open sheet says so itself.
+      // If the settings are open, they show a message of their own.
       if (!sheet.showFilters)
         useToast().info(
           t('Теперь активен другой аккаунт HH: здесь его настройки, запросы и понравившиеся вакансии.'),
@@ -46,12 +46,12 @@ export function useSwipeFeed() {
     }),
   )
 
-  /** More cards are on their way, and none is left. */
+  /** All loaded cards are used up, and more are loading. */
   const refilling = computed(() => !search.currentCard && search.paginationState === 'loading')
   const ended = computed(
     () => search.searched && !search.currentCard && !search.loading && search.paginationState !== 'loading',
   )
-  /** What brings the user on from here: the one filled button of the page. */
+  /** The action whose button is the most prominent on the page. */
   const next = computed(() => {
     if (search.currentCard || refilling.value) return 'like'
     return ended.value && !search.searchError && liked.items.length > 0 ? 'apply' : 'search'

@@ -7,18 +7,18 @@ import { failureText } from '@shared/lib/failureText'
 import { decodeEntities } from '@shared/utils/textOfHtml'
 import type { MessageLine } from './useMessageLine'
 
-/** So many pages in a row are asked for unasked while they bring nothing new. */
+/** After that many pages without a new vacancy, the user decides whether to search on. */
 const MAX_EMPTY_AUTO_PAGES = 3
-/** The next page is asked for when no more cards than this are left. */
+/** The next page is loaded when only that many cards are left. */
 const REFILL_AT = 3
 
 /**
- * `exhausted`: there are no more pages. `stalled`: there are, but the last ones brought nothing new, and the user decides
- * whether to go on.
+ * `exhausted`: there are no more pages. `stalled`: there are, but the last ones had no new vacancy, and the user
+ * decides whether to search on.
  */
 type PaginationState = 'idle' | 'loading' | 'error' | 'stalled' | 'exhausted'
 
-/** The search on HH, and the deck of cards that it fills page by page. */
+/** Searches for vacancies on HH and keeps the cards that the user has not decided about yet. */
 export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
   const { searchQuery } = useKeptView('swipe-search', { searchQuery: ref('') })
   const submittedQuery = ref('')
@@ -26,10 +26,10 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
   const paginationState = ref<PaginationState>('idle')
   const searched = ref(false)
   const loading = ref(false)
-  /** Why the first page couldn't be loaded. */
+  /** The error message if the first page could not be loaded. */
   const searchError = ref('')
   const searchGeneration = ref(0)
-  /** Of the search, or of its next page: there is one at a time. */
+  /** One request at a time: for a new search, or for its next page. */
   const requests = useLatest()
   const seenVacancyIds = new Set<VacancyId>()
   const hadCards = ref(false)
@@ -92,14 +92,14 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
     settlePage(hasMore, fresh.length)
   }
 
-  /** Returns whether there are more pages. */
+  /** Remembers which page comes next. Returns false if there is none. */
   function applyFeedCursor(answer: SwipeSearchAnswer, received: number, requestedPage: number): boolean {
     const { next_page: next, has_more: hasMore } = answer
     nextPage = typeof next === 'number' && next > requestedPage ? next : requestedPage + 1
     return typeof hasMore === 'boolean' ? hasMore : received > 0
   }
 
-  /** Leaves out what this search has already shown: pages overlap when new vacancies appear. */
+  /** Removes vacancies that this search has already shown. Pages overlap when new vacancies appear on HH. */
   function uniqueVacancies(candidates: readonly SwipeVacancy[]): SwipeVacancy[] {
     return candidates.filter(({ id }) => {
       const isNew = !seenVacancyIds.has(id)
@@ -133,13 +133,16 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
     if (items.value.length <= REFILL_AT) void loadMore()
   }
 
-  /** Removes a card that was decided on, and asks for more cards in time. */
+  /** Removes a card after the user's decision, and loads more cards when few are left. */
   function drop(id: VacancyId): void {
     items.value = items.value.filter((card) => card.id !== id)
     refill()
   }
 
-  /** The server searches with other filters now. The current card stays, and what comes next is what fits now. */
+  /**
+   * Call it when the filters have changed. The current card stays, and the others are replaced by vacancies that fit
+   * the new filters.
+   */
   function takeNewFilters(): void {
     if (!submittedQuery.value) return
     const [current, ...unseen] = items.value
@@ -158,15 +161,15 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
     items,
     currentCard: computed(() => items.value[0]),
     paginationState: readonly(paginationState),
-    /** Stays true once the user has searched. */
+    /** The user has searched at least once since the page opened. */
     searched: readonly(searched),
-    /** The present search has found something. */
+    /** The current search has found at least one vacancy. */
     hadCards: readonly(hadCards),
-    /** The first page of a search is awaited. */
+    /** The first page of a search is loading. */
     loading: readonly(loading),
     searchError: readonly(searchError),
     searchGeneration: readonly(searchGeneration),
-    /** Null while it isn't known. */
+    /** The number of cards; null until it is known. */
     searchResultCount: computed(() => {
       if (!searched.value || (items.value.length === 0 && paginationState.value === 'loading')) return null
       return items.value.length
@@ -183,7 +186,7 @@ export type SwipeSearch = ReturnType<typeof useSwipeSearch>
 
 const isRefused = ({ error, items }: SwipeSearchAnswer) => Boolean(error) || items === undefined
 
-/** Titles and names come with HTML entities now and then. */
+/** The server sometimes sends titles and names with HTML entities such as `&amp;`. */
 const asText = (vacancy: SwipeVacancy): SwipeVacancy => ({
   ...vacancy,
   title: decodeEntities(vacancy.title),

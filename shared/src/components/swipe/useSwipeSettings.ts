@@ -25,7 +25,7 @@ import { plainCopy } from '@shared/utils/plainCopy'
 
 const SAVED_MS = 3500
 
-/** The filters that the sheet saves, besides the letter and the resume. The server keeps the others as they are. */
+/** The filters that this form saves, besides the letter and the resume. The server keeps the others as they are. */
 const FILTERS = [
   'salary_min',
   'salary_max',
@@ -43,20 +43,20 @@ const LETTER = ['use_cover_letter', 'fixed_cover_letter'] as const satisfies rea
 
 interface SettingsForm {
   filters: AccountFilters
-  /** The address of the chosen resume; null for the account's first one. */
+  /** The address of the chosen resume on HH. Null means the first one of the account. */
   selectedResume: string | null
   coverLetterMode: CoverLetterMode
   fixedCoverLetter: string
 }
 
-/** What the server holds, as far as is known. */
+/** The settings that are saved on the server, as far as is known. */
 interface HeldSettings {
-  /** The HH account that the filters and the resume belong to; undefined if the server hasn't named it. */
+  /** The id of the HH account to which the filters and the resume belong; undefined if the server hasn't said. */
   account: number | null | undefined
   form: SettingsForm
 }
 
-/** The form's values as a save sends them. */
+/** Returns the form's values in the form that the server expects. */
 function payloadOf<K extends keyof FiltersPayload>(form: SettingsForm, keys: readonly K[]) {
   const all = filtersPayload(form.filters, { mode: form.coverLetterMode, text: form.fixedCoverLetter })
   return Object.fromEntries(keys.map((key) => [key, all[key]])) as Pick<FiltersPayload, K>
@@ -65,7 +65,7 @@ function payloadOf<K extends keyof FiltersPayload>(form: SettingsForm, keys: rea
 const formOf = (settings: UserSettings): SettingsForm => {
   const letter = readCoverLetter(settings)
   return {
-    // The answer is shared by the whole window, and the form edits its filters in place.
+    // Copied, because the form changes the filters in place and other pages use the same answer.
     filters: readFilters(plainCopy(settings.filters)),
     selectedResume: normalizeSelectedResume(settings.selected_resume_url),
     coverLetterMode: letter.mode,
@@ -80,8 +80,8 @@ const switchedWithEdits = () =>
   )
 
 /**
- * The saved settings that the server searches and applies with. Until they are read, the page doesn't search, apply or
- * save: it would overwrite them with defaults.
+ * The saved settings, which the server uses to search and to apply. The page can't search, apply or save before they
+ * have loaded, because that would overwrite them with defaults.
  */
 export function useSwipeSettings() {
   const form = reactive<SettingsForm>({
@@ -114,7 +114,7 @@ export function useSwipeSettings() {
   const savingFilters = ref(false)
   let lastSave = Promise.resolve(true)
   const filtersError = ref('')
-  /** Says that another HH account has become active, whose settings the form shows now. */
+  /** Tells the user that another HH account has become active and that the form shows its settings now. */
   const accountNote = ref('')
   const saved = useFlash(SAVED_MS)
   const letter = useOwnLetter({
@@ -145,8 +145,9 @@ export function useSwipeSettings() {
   })
 
   /**
-   * Shows what the server holds. Whoever has begun to change something goes on from what is shown, unless another HH
-   * account is active: then only the letter stays, which belongs to the user.
+   * Shows the settings that have loaded. If the user has unsaved changes, the form stays as it is, unless another HH
+   * account has become active: then only a letter that they have typed is kept, because the filters were meant for the
+   * old account.
    */
   function show(settings: UserSettings): void {
     const account = settings.hh_session_id
@@ -172,25 +173,28 @@ export function useSwipeSettings() {
     tracker.reset()
   }
 
-  /** Puts unsaved edits into the form. */
+  /** Changes the form as if the user had done it. */
   function edit(changes: Partial<SettingsForm>): void {
     tracker.markTouched()
     Object.assign(form, changes)
   }
 
-  /** Call it for every click and input around the form, in the capture phase: before a control changes a value. */
+  /**
+   * Call it for every click and input event around the form, in the capture phase, so that it runs before a control
+   * changes its value. Only changes after that count as the user's.
+   */
   function markFiltersTouchedIfReady(): void {
     if (ready.value) tracker.markTouched()
   }
 
   onScopeDispose(
     onServerStateEvent((event) => {
-      // What is shown stays until the answer, so that whoever is typing goes on.
+      // The old settings stay visible until the new ones have loaded, so that a user who is typing isn't interrupted.
       if (event === 'hh-session-switched') void stored.refresh({ tellFailure: true })
     }),
   )
 
-  /** Returns true when the server holds what is shown. */
+  /** Saves the form. Resolves to true if the server then has what the form shows. */
   function saveFilters(): Promise<boolean> {
     if (!savingFilters.value) lastSave = send()
     return lastSave
@@ -206,7 +210,7 @@ export function useSwipeSettings() {
     const sentForm = plainCopy(form)
     try {
       await saveSettings(sent, account)
-      // Meanwhile the form may have changed, or show another account's settings.
+      // The form may show another account's settings by now.
       if (held.value?.account !== account) return false
       tracker.commit(sent)
       held.value = { account, form: sentForm }
@@ -214,7 +218,7 @@ export function useSwipeSettings() {
       saved.start()
       return true
     } catch (failure) {
-      // `show` tells of another account.
+      // If the HH account has changed, `show` tells the user.
       if (!(failure instanceof HhAccountChanged))
         filtersError.value = failureText(failure, t('Ошибка сохранения фильтров'))
       return false
@@ -223,7 +227,10 @@ export function useSwipeSettings() {
     }
   }
 
-  /** Back to what the server holds, of which a failed save may have changed a part. */
+  /**
+   * Drops unsaved changes. A save that failed may have changed some of the settings on the server, so they are loaded
+   * again after one.
+   */
   function discard(): void {
     const isUnsure = filtersError.value !== ''
     filtersError.value = ''
@@ -231,7 +238,7 @@ export function useSwipeSettings() {
     if (isUnsure) void stored.refresh({ tellFailure: true })
   }
 
-  /** Call it when the sheet opens or closes: a letter that is still being written is none for a closed sheet. */
+  /** Call it when the sheet opens or closes. Stops a cover letter that the AI is still writing. */
   function startAfresh(): void {
     letter.cancel()
     accountNote.value = ''
@@ -242,13 +249,15 @@ export function useSwipeSettings() {
     ready,
     form,
     account: computed(() => held.value?.account),
-    /** The filters that the server searches with, as a text to compare; empty while they aren't known. */
+    /**
+     * The filters that the server uses for its search, as one text that can be compared. Empty until they are known.
+     */
     searchFilters: computed(() => (held.value ? serializeSettings(payloadOf(held.value.form, FILTERS)) : '')),
-    /** Null without an HH account, undefined while it isn't known. */
+    /** The active HH account: null if there is none, undefined until it is known. */
     hhSession: computed(() => dashboard.data?.hh_session),
     dirty,
     savingFilters: readonly(savingFilters),
-    /** For a moment after a save. */
+    /** True for a moment after a save. */
     filtersSaved: saved.on,
     filtersError: readonly(filtersError),
     accountNote: readonly(accountNote),
