@@ -25,10 +25,10 @@ const ON_HH: ResumeSections = {
 const REVIEW = ['{"text":"Опыт"}', '{"text":"Опыт силён"}', '[DONE]']
 
 type Answer = Response | object | Promise<Response | object>
-/** Takes the place of an answer, by path. */
+/** Answers that a test uses instead of the usual ones, by path. */
 let special: Record<string, (call: RecordedCall) => Answer>
 let account: number
-/** What the resume on HH says. */
+/** The texts of the resume on HH. */
 let onHh: ResumeSections
 
 beforeEach(() => {
@@ -38,7 +38,7 @@ beforeEach(() => {
   localStorage.clear()
   special = {}
   account = 3
-  // Its other half hashes in a thread of its own, for which no test can wait.
+  // The rest of `crypto` computes hashes in another thread, for which a test can't wait.
   const randomUUID = crypto.randomUUID.bind(crypto)
   vi.stubGlobal('crypto', { randomUUID })
   createApi(() => 'Bearer token')
@@ -48,7 +48,10 @@ afterEach(() => {
   createApi(() => '')
 })
 
-/** An event stream. It is cut into small pieces, which also divide letters; `fails` breaks the connection at its end. */
+/**
+ * Returns an event stream in small pieces, some of which end in the middle of a letter. With `fails`, the connection
+ * breaks at the end.
+ */
 function stream(events: string[], fails = false): Response {
   const bytes = new TextEncoder().encode(events.map((event) => `data: ${event}\n\n`).join(''))
   let at = 0
@@ -94,7 +97,7 @@ function apply({ body }: RecordedCall) {
   return { ok: true, message: 'Обновлено', can_undo: true, snapshot_id: 5 }
 }
 
-/** Waits for the event streams as well, which need a few turns for each piece. */
+/** Waits for all answers, including event streams, whose pieces arrive one after another. */
 const settle = async () => {
   for (let turn = 0; turn < 60; turn++) await flushPromises()
 }

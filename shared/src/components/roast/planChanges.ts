@@ -3,16 +3,16 @@ import type { ResumeSectionKey, ResumeSections } from '@shared/api'
 /** The order in which sections are shown. */
 export const SECTION_KEYS: readonly ResumeSectionKey[] = ['title', 'skills', 'about', 'experience']
 
-/** Which edits the user wants to have written to HH. */
+/** The edits that the user has ticked. Only these are written to HH. */
 export interface Ticks {
   title: boolean
   skills: boolean
   about: boolean
-  /** Jobs, by their place in the resume. */
+  /** The indexes of the jobs in the resume. */
   experienceIdx: Set<number>
 }
 
-/** A section, or a job by its place in the resume. */
+/** A section, or the index of a job. */
 export type RowKey = 'title' | 'skills' | 'about' | number
 
 type Jobs = NonNullable<ResumeSections['experience']>
@@ -26,7 +26,7 @@ function isSameSet(one: readonly string[], other: readonly string[] | null | und
   return ours?.size === theirs?.size && [...(ours ?? [])].every((item) => theirs?.has(item))
 }
 
-/** Returns the part of the proposed edits that differs from what is on HH. */
+/** Returns the proposed texts that differ from those on HH. */
 export function changesOf(proposed: ResumeSections, previous: ResumeSections | null): ResumeSections {
   const changes: ResumeSections = {}
   const { title, skills, about, experience } = proposed
@@ -40,14 +40,14 @@ export function changesOf(proposed: ResumeSections, previous: ResumeSections | n
   return changes
 }
 
-/** Returns what HH has after `written` was applied to it. */
+/** Returns the texts on HH after `written` has replaced some of them. */
 export function afterApply(before: ResumeSections | null, written: ResumeSections): ResumeSections {
   const { experience } = written
   const all = { ...before, ...written }
   return experience ? { ...all, experience: jobsOver(before?.experience, experience) } : all
 }
 
-/** Puts newer jobs over older ones. Where there is no newer text, the older one stays. */
+/** Returns the older jobs with the newer ones in their places. Where `newer` has none, the older one stays. */
 function jobsOver(older: ResumeSections['experience'], newer: Jobs): Jobs {
   const length = Math.max(older?.length ?? 0, newer.length)
   return Array.from({ length }, (_, index) => newer[index] ?? older?.[index] ?? null)
@@ -55,7 +55,7 @@ function jobsOver(older: ResumeSections['experience'], newer: Jobs): Jobs {
 
 const filled = (items: readonly string[]) => items.map((item) => item.trim()).filter(Boolean)
 
-/** Returns what is to be written to HH: the ticked changes that aren't empty. */
+/** Returns the changes to write to HH: those that are ticked and not empty. */
 export function chosenSections(changes: ResumeSections, ticks: Ticks): ResumeSections {
   const chosen: ResumeSections = {}
   const [title, about] = [changes.title?.trim(), changes.about?.trim()]
@@ -71,7 +71,7 @@ export function chosenSections(changes: ResumeSections, ticks: Ticks): ResumeSec
   return chosen
 }
 
-/** The sections and jobs that have a text. */
+/** Returns the sections and jobs that have a text. */
 export function rowsIn(sections: ResumeSections): RowKey[] {
   const keys = (['title', 'skills', 'about'] as const).filter((key) => sections[key]?.length)
   return [...keys, ...proposedJobs(sections)]
@@ -79,15 +79,18 @@ export function rowsIn(sections: ResumeSections): RowKey[] {
 
 export const countSections = (sections: ResumeSections): number => rowsIn(sections).length
 
-/** Which of the sent sections HH hasn't taken, if it says so. Names that aren't ours tell nothing. */
+/**
+ * Returns the sections that were sent but not saved by HH. `taken` are the names of the saved ones, from the server. If
+ * it is empty or has unknown names, it says nothing, and the result is empty.
+ */
 export function refusedSections(sent: ResumeSections, taken: readonly string[]): ResumeSectionKey[] {
   const isKnown = taken.length > 0 && taken.every((name) => SECTION_KEYS.some((key) => key === name))
   return isKnown ? SECTION_KEYS.filter((key) => sent[key] && !taken.includes(key)) : []
 }
 
-/** The jobs for which there is a proposal. */
+/** Returns the indexes of the jobs that have a proposed text. */
 export const proposedJobs = (sections: ResumeSections | null | undefined): number[] =>
   (sections?.experience ?? []).flatMap((job, index) => (job?.description ? [index] : []))
 
-/** Reads what the user typed into the field for skills: separated by commas or line breaks, each one once. */
+/** Returns the skills that the user has typed, separated by commas or line breaks, without duplicates. */
 export const skillsIn = (text: string): string[] => [...new Set(filled(text.split(/[,\n]/)))]

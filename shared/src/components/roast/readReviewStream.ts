@@ -1,20 +1,20 @@
 import { timeoutFor } from '@shared/api'
 import { isRecord } from '@shared/utils/isRecord'
 
-/** An event of the stream. `text` is the whole review so far. */
+/** An event of the stream. `text` is always the whole review so far, not only the new part. */
 export interface ReviewEvent {
   text?: string
-  /** What the server read in an uploaded file. */
+  /** The text that the server has found in an uploaded file. */
   source?: { kind?: string; text?: string }
 }
 
-/** "broken": the connection ended before the review did. */
+/** "broken" means that the connection ended before the review was complete. */
 type ReviewEnd = 'complete' | 'broken' | { error: string }
 
-/** A stream that is silent for longer has ended, whatever the connection says. */
+/** After that long without an event, the stream counts as ended, even if the connection is still open. */
 const SILENCE_MS = timeoutFor('/roast')
 
-/** Reads the answer to the request for a review, and calls `take` for each event. */
+/** Reads a review while the server is writing it, and calls `take` for each event. */
 export async function readReviewStream(
   response: Response,
   take: (event: ReviewEvent) => void,
@@ -35,7 +35,8 @@ export async function readReviewStream(
       if (!line.startsWith('data: ')) continue
       const data = line.slice('data: '.length)
       if (data === '[DONE]') {
-        // Until it is read to the end, the operation counts as unfinished, and the next one like it would be refused.
+        // Read the rest of the stream as well. Before its end, the request counts as unfinished, and the server would
+        // refuse another one like it.
         void readToEnd(reader)
         return 'complete'
       }
@@ -66,6 +67,6 @@ async function readToEnd(reader: ReadableStreamDefaultReader): Promise<void> {
   try {
     while (!(await reader.read()).done);
   } catch {
-    // Nothing depends on it any more.
+    // The review is complete, so an error doesn't matter any more.
   }
 }

@@ -4,7 +4,7 @@ import { resumeId } from '@shared/lib/resumeSelection'
 import { resumesQuery } from '@shared/lib/serverQueries'
 import type { RoastRun } from './roastRun'
 
-/** The resume that a review is about, or that gets its edits. */
+/** Returns the title of the resume that was reviewed, or that gets the edits. */
 export function resumeTitle({ resumeUrl }: RoastRun): string {
   if (!resumeUrl) return t('Резюме не выбрано')
   const resumes = resumesQuery.data.value?.items

@@ -3,7 +3,7 @@ import { renderRoastMarkdown } from '@shared/lib/renderRoastMarkdown'
 
 const HEADING = /^<strong style="[^"]*">(.*)<\/strong>$/
 
-/** The text of a review for `ReadingText`. No markup reaches over the end of a line. */
+/** Converts a review to lines for `ReadingText`. Bold and other marks never span several lines. */
 export function reviewLines(text: string): ReadingLine[] {
   const lines: ReadingLine[] = []
   let apart = false

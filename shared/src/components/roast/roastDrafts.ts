@@ -6,21 +6,21 @@ import { warnBeforeDraftLoss, warnBeforeSignOut } from '@shared/lib/unloadWarnin
 import { hasUnsavedTexts } from './roastRun'
 
 const EMPTY = {
-  /** A resume to be reviewed that the user has pasted. */
+  /** The text of a resume that the user has pasted for a review. */
   resumeText: '',
-  /** The last one whose review has begun; it is stored with that. */
+  /** The last such text that was reviewed. It is stored together with the review, so it can't get lost. */
   reviewedText: '',
   customPrompt: '',
-  /** What the server has; null while that isn't known. */
+  /** The prompt that is saved on the server; null until it is known. */
   savedPrompt: null as string | null,
-  /** Whose texts these are. */
+  /** The user and the HH account to which these texts belong. */
   scope: null as AnalysisScope | null,
 }
 
-/** What the user has typed on the review page. It is kept while they look at other pages. */
+/** The texts that the user has typed on the review page. They are kept while the user visits other pages. */
 export const roastDrafts = reactive({ ...EMPTY })
 
-/** Whether the user's own prompt is to be saved. Blanks at its ends don't count. */
+/** Whether the prompt has unsaved changes. Spaces at its start and end don't count. */
 export const hasPromptChanged = (): boolean =>
   roastDrafts.customPrompt.trim() !== (roastDrafts.savedPrompt ?? '').trim()
 
@@ -30,22 +30,25 @@ function hasOwnTexts(): boolean {
 }
 warnBeforeDraftLoss(hasOwnTexts)
 
-// The edits that a review has led to are stored, but not for longer than their user is signed in.
+// The proposed edits are stored in the browser, but a sign-out deletes them.
 warnBeforeSignOut(() => hasUnsavedTexts(loadAnalysis(roastDrafts.scope)))
 
-/** Each HH account has texts of its own; null stands for none. */
+/** The key under which the texts of an HH account are kept. Null means that there is no account. */
 const keptAs = (accountId: number | null) => `roast:${accountId}`
 
 warnBeforeSignOut(() => [...keptDrafts.keys()].some((key) => key.startsWith('roast:')))
 
 onServerStateEvent((event) => {
   if (event !== 'session-reset' && event !== 'hh-session-switched') return
-  // Typed before it was known for which account, they are for the next one.
+  // If the account isn't known yet, the texts go to the next account that becomes active.
   if (hasOwnTexts()) keptDrafts.set(keptAs(roastDrafts.scope?.accountId ?? null), { ...roastDrafts })
   Object.assign(roastDrafts, EMPTY)
 })
 
-/** Whoever returns to an HH account, links their first one, or signs in again, finds their texts as they were. */
+/**
+ * Restores the texts that were kept for an HH account: after the user has switched back to it, connected their first
+ * one, or signed in again.
+ */
 export function claimDrafts(scope: AnalysisScope | null): void {
   if (scope && !hasOwnTexts()) {
     const key = [scope.accountId, null].map(keptAs).find((each) => keptDrafts.has(each))

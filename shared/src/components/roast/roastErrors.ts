@@ -5,7 +5,7 @@ import { apiErrorCode, operationErrorText } from '@shared/lib/apiErrors'
 import { failureText } from '@shared/lib/failureText'
 import { isRecord } from '@shared/utils/isRecord'
 
-/** A text that the server sent, unless it is a bare code. */
+/** Returns the server's message, or the fallback if it is only an error code. */
 const serverText = (text: unknown, fallback: string) =>
   failureText(new Error(typeof text === 'string' ? text : ''), fallback)
 
@@ -15,7 +15,7 @@ const TIMEOUTS: Partial<Record<string, () => string>> = {
   apply: () => t('Не удалось применить правки — {p0} долго отвечает.', { p0: HH_SITE }),
 }
 
-/** What a failed request of this page tells the user. */
+/** Returns the message for the user after a failed request. */
 export function formatRoastError(failure: unknown, fallback = t('Ошибка')): string {
   const message = failure instanceof Error ? failure.message : ''
   if (failure instanceof TypeError || /failed to fetch|load failed|networkerror/i.test(message)) {
@@ -41,7 +41,7 @@ export function formatRoastError(failure: unknown, fallback = t('Ошибка'))
   return operationErrorText(apiErrorCode(failure)) ?? failureText(failure, unsaid)
 }
 
-/** Why the server refused a review or gave up on it. */
+/** Returns the message for an error that the server has sent instead of a review, or in the middle of one. */
 export function roastErrorText(error: string): string {
   const own = operationErrorText(apiErrorCode(error), {
     operation_in_progress: t('Эта прожарка ещё идёт. Подожди минуту и запусти снова.'),
@@ -53,7 +53,7 @@ export function roastErrorText(error: string): string {
   return own ?? serverText(error, t('Разбор прервался. Попробуй ещё раз.'))
 }
 
-/** Why the server has no edits to propose. */
+/** Returns the message for an error that the server has sent instead of edits. */
 export function previewErrorText(error: string | null | undefined, fallback: string): string {
   return operationErrorText(apiErrorCode(error)) ?? serverText(error, fallback)
 }

@@ -22,60 +22,75 @@ import {
 
 export type SourceKind = 'resume' | 'pdf' | 'text'
 
-/** What a review is asked for. */
+/** The choices with which the user has started a review. */
 interface RoastOrder {
-  /** Null if a stored review doesn't tell. */
+  /** Null for an old stored review that doesn't have it. */
   sourceKind: SourceKind | null
-  /** The reviewed text, unless it is a resume on HH. */
+  /** The reviewed text. Null for a resume on HH, which the server reads by itself. */
   previewSourceText: string | null
-  /** The resume that is reviewed, or to which the edits will go. */
+  /** The address of the resume that is reviewed or, for another text, of the one that will get the edits. */
   resumeUrl: string | null
   requiredSections: ResumeSectionKey[]
   modelId: string | null
   preset: RoastPreset['id']
 }
 
-/** One review of a resume, the edits that it leads to, and what became of them. */
+/** A review, the edits that the AI has proposed after it, and the result of applying them. */
 export interface RoastRun extends RoastOrder {
   readonly scope: AnalysisScope | null
   readonly runId: string
   status: 'streaming' | 'complete'
-  /** The whole review so far. */
+  /** The text of the review, as far as it has arrived. */
   roastText: string
-  /** The text is still arriving. */
+  /** The AI is still writing the review. */
   isWriting: boolean
   wasStreamingInterrupted: boolean
-  /** When it was stored, if the page has brought it back. */
+  /** When the review was stored, if the page has restored it. */
   restoredAtIso: string | null
   error: string
 
-  /** The proposed edits, as the user has changed them. Null until there are any. */
+  /** The proposed texts, with the user's changes. Null until the AI has answered. */
   proposed: ResumeSections | null
-  /** The same sections on HH, as far as known. After an apply it is their text from before, until the next edit. */
+  /**
+   * The texts on HH in the same sections, as far as they are known. After an apply these are still the old ones, until
+   * the user makes the next change.
+   */
   previous: ResumeSections | null
   aiComments: string
   isLoadingProposed: boolean
   proposedError: string
   regeneratingSection: 'skills' | 'experience' | null
-  /** Counts the requests for a section, and the ones given up: the answer to an earlier request is ignored. */
+  /**
+   * The number of requests for a new version of a section. Only the answer to the latest one counts. Giving up a
+   * request increases it, too.
+   */
   regenerations: number
   regenerationError: string
-  /** By section, from before the AI wrote it anew: until the user edits the new text. */
+  /**
+   * The texts that a new version from the AI has replaced, by section. The user can return to them until they edit the
+   * new one.
+   */
   replaced: ReplacedPlans
-  /** The field for skills as it was typed, from which the list is read. */
+  /** The text in the field for skills, exactly as the user has typed it. */
   skillsDraft: string
   checked: Ticks
-  /** The user has changed the proposed texts. */
+  /** The user has edited the proposed texts. */
   hasOwnEdits: boolean
-  /** The rows that show what is on HH now. */
+  /** The rows in which the old text is expanded. */
   expandedPrev: Record<string, boolean>
 
-  /** What is being done on HH. */
+  /** Set while edits are being written to HH or undone there. */
   writing: 'apply' | 'undo' | null
   applyResult: ApplyResult | null
-  /** What the last successful apply has written, unless it was undone or `previous` has it by now. */
+  /**
+   * The texts that the last successful apply has written to HH. Null after an undo, and as soon as `previous` contains
+   * them.
+   */
   appliedSections: ResumeSections | null
-  /** Rows that were applied at any time. They stay when HH has their text, so that it can be changed once more. */
+  /**
+   * The rows that have ever been applied. They stay visible even though HH has the same text, so that the user can
+   * change it again.
+   */
   appliedRows: Set<RowKey>
   undoDone: boolean
 }
@@ -118,7 +133,7 @@ export function createRun(
   })
 }
 
-/** Whether edits can be proposed: the server reads a resume on HH by itself, any other text must still be here. */
+/** Whether the AI can propose edits. For that the server needs the reviewed text, unless it is a resume on HH. */
 export const hasPreviewSource = ({ sourceKind, previewSourceText }: RoastRun): boolean =>
   sourceKind === 'resume' || (sourceKind !== null && isLongEnough(previewSourceText ?? ''))
 
@@ -131,24 +146,27 @@ export function showPlan(run: RoastRun, plan: ResumeSections): void {
   if (plan.experience) run.checked.experienceIdx = new Set(proposedJobs(plan))
 }
 
-/** What HH has now, as far as known. */
+/** Returns the current texts on HH, as far as they are known. */
 const onHh = ({ previous, appliedSections }: RoastRun): ResumeSections | null =>
   appliedSections ? afterApply(previous, appliedSections) : previous
 
-/** The proposed edits that HH doesn't have. */
+/** Returns the proposed texts that HH doesn't have yet. */
 export const openChanges = (run: RoastRun): ResumeSections =>
   run.proposed ? changesOf(run.proposed, onHh(run)) : {}
 
-/** What an apply would write to HH. */
+/** Returns the texts that an apply would write to HH. */
 export const selectionOf = (run: RoastRun): ResumeSections => chosenSections(openChanges(run), run.checked)
 
-/** From now on, the edits are compared with what was applied. Until then, a rollback can be told from `previous`. */
+/**
+ * Makes the applied texts the new `previous`, with which the proposals are compared. That isn't done right after an
+ * apply, because the old texts are needed to notice an undo.
+ */
 export function compareWithApplied(run: RoastRun): void {
   run.previous = onHh(run)
   run.appliedSections = null
 }
 
-/** Whether a new review would lose texts of the user: HH doesn't have them as they stand here. */
+/** Whether the user has edited texts that HH doesn't have. A new review would delete them. */
 export function hasUnsavedTexts(run: RoastRun | RoastRunRecord | null): boolean {
   if (!run?.hasOwnEdits) return false
   const { appliedSections, proposed, previous } = run
@@ -182,7 +200,7 @@ export function recordOf(run: RoastRun): RoastRunData {
       : run.proposedError
         ? { previewStatus: 'error', previewError: run.proposedError }
         : run.proposed && { previewStatus: 'complete' }),
-    // After an undo, HH is as if nothing had been applied.
+    // After an undo, HH is in the same state as before the apply.
     appliedResult: run.undoDone ? null : run.applyResult,
     appliedSections: run.appliedSections,
   }
@@ -207,19 +225,19 @@ export function runOf(scope: AnalysisScope, record: RoastRunRecord): RoastRun {
   run.proposedError = record.previewStatus === 'error' ? (record.previewError ?? '') : ''
   if (record.proposed) showPlan(run, record.proposed)
   if (record.ticks) run.checked = { ...record.ticks, experienceIdx: new Set(record.ticks.experienceIdx) }
-  // The server may have saved other versions since then, so the undo is left to the history.
+  // Another version may have been saved on the server since, so this result can only be undone in the history.
   if (record.appliedResult) run.applyResult = { ...record.appliedResult, can_undo: false }
   run.appliedSections = record.appliedSections ?? null
   run.appliedRows = new Set(rowsIn(run.appliedSections ?? {}))
   return run
 }
 
-/** Stores the review as it is now, unless a later one has taken its place. */
+/** Stores the review in the browser, unless a newer one has taken its place there. */
 export const saveRun = (run: RoastRun): void => updateAnalysis(run.scope, run.runId, recordOf(run))
 
 /**
- * Does something that a review has to wait for. Until it has ended, the window knows the review even when its page is
- * gone, so whoever returns finds it waiting, and the answer where it belongs.
+ * Runs a request that belongs to a review. If the user leaves the page and comes back, the page finds the same `run`
+ * object again and still gets the answer.
  */
 export async function whileUnderWay(run: RoastRun, work: () => Promise<void>): Promise<void> {
   const others = inflightPreview(run.runId)?.settled

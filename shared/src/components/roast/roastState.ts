@@ -4,7 +4,7 @@ import type { AnalysisScope } from '@shared/lib/resumeAnalysisStorage'
 import { roastDrafts } from './roastDrafts'
 import type { RoastRun } from './roastRun'
 
-/** Until the server has sent its own list. */
+/** Shown until the server's own list has loaded. */
 const PRESETS: readonly RoastPreset[] = [
   { id: 'it', label: 'IT и разработка' },
   { id: 'marketing', label: 'Маркетинг и продажи' },
@@ -14,29 +14,29 @@ const PRESETS: readonly RoastPreset[] = [
   { id: 'universal', label: 'Универсальный' },
 ]
 
-/** What the parts of the review page share. */
+/** The state that all parts of the review page share. */
 export function createRoastState() {
   return reactive({
     topView: 'roast',
     activeTab: 'review',
     scope: null as AnalysisScope | null,
-    /** The review on screen; null while the user chooses what to review. */
+    /** The review that is shown. Null while the user chooses what to review. */
     run: null as RoastRun | null,
-    /** Why there is no review. What concerns a review stands in it. */
+    /** Why there is no review. Errors about an existing review are kept in `run.error`. */
     error: '',
-    /** The review that this error has ended in the middle. */
+    /** The incomplete review that this error has interrupted. The user can choose to see it. */
     brokenOff: null as RoastRun | null,
 
     selectedResume: null as string | null,
     selectedModel: null as string | null,
     presets: PRESETS,
     selectedPreset: 'it',
-    /** Sections that the proposals must include even when the AI finds them strong. */
+    /** Sections for which the AI must propose edits even if it finds them good. */
     requiredSections: [] as ResumeSectionKey[],
 
-    /** The field for the user's own prompt is open. */
+    /** The field for the user's own prompt is visible. */
     showSettings: false,
-    /** The field for a pasted resume is open. */
+    /** The field into which the user can paste a resume is visible. */
     showManualInput: roastDrafts.resumeText !== '',
   })
 }

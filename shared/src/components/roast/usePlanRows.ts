@@ -10,28 +10,28 @@ import type { RoastPlan } from './useRoastPlan'
 export interface PlanRowData {
   key: RowKey
   label: string
-  /** Names of the check box and of the editor. */
+  /** The accessible names of the check box (`tick`) and of the editor (`field`). */
   tick: string
   field: string
   hint?: string
-  /** Why HH keeps the text that it has; empty if the row can be applied. */
+  /** Why this edit would not be written to HH; empty if it can be. */
   kept: string
-  /** What is on HH; null if that isn't known. */
+  /** The current text on HH; null if it isn't known. */
   before: string | null
-  /** What would be written there. */
+  /** The text that would be written to HH. */
   after: string
-  /** What the editor shows. */
+  /** The text in the editor. For skills it is exactly what the user has typed. */
   text: string
-  /** The editor's least height. One line takes no line breaks. */
+  /** The least number of lines in the editor. With 1 it accepts no line breaks. */
   lines: number
 }
 
-/** After a click that ends an edit, rows move only when the click itself has ended. */
+/** When a click ends an edit, rows may disappear. Wait until the click has reached its target. */
 const AFTER_CLICK_MS = 300
 
 /**
- * The proposed edits as rows. One that is being edited, or that was applied before, stays even when its text equals that
- * on HH.
+ * Returns the proposed edits as rows. Rows with the same text as on HH are left out, except for one that is being
+ * edited and those that were applied before.
  */
 export function usePlanRows(plan: RoastPlan, run: () => RoastRun) {
   const editing = ref<RowKey | null>(null)
@@ -45,7 +45,8 @@ export function usePlanRows(plan: RoastPlan, run: () => RoastRun) {
 
   function onEditorBlur({ target }: FocusEvent): void {
     timer = setTimeout(() => {
-      // When the user looks at another window, the editor still has the focus in this one.
+      // A `blur` event also comes when the user switches to another window. The editor then still has focus in this
+      // one.
       if (document.activeElement !== target) editing.value = null
     }, AFTER_CLICK_MS)
   }

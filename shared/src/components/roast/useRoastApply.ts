@@ -21,7 +21,7 @@ import {
 import type { RoastState } from './roastState'
 import type { RoastPlan } from './useRoastPlan'
 
-/** Writes the ticked edits to the resume on HH, and takes the last ones back. */
+/** Writes the ticked edits to the resume on HH, and can undo the last ones. */
 export function useRoastApply(page: RoastState, plan: RoastPlan, canReadHh: () => boolean) {
   const alreadyApplied = computed(() => {
     const { run } = page
@@ -32,7 +32,7 @@ export function useRoastApply(page: RoastState, plan: RoastPlan, canReadHh: () =
     return !run?.resumeUrl || !selectedResume || !hasPreviewSource(run) || !canReadHh()
   })
 
-  /** The review on screen, if HH may be changed now. */
+  /** Returns the current review, or null if its edits can't be applied or undone now. */
   function freeRun(): RoastRun | null {
     const { run } = page
     return run && isAnalysisScopeActive(run.scope) && !run.writing && !run.regeneratingSection ? run : null
@@ -63,7 +63,7 @@ export function useRoastApply(page: RoastState, plan: RoastPlan, canReadHh: () =
     const refused = ok ? refusedSections(sent, applied_sections) : []
     run.applyResult = { ok, message, applied_sections, refused, can_undo, snapshot_id }
     run.undoDone = false
-    // An undo leads back to the text from before this apply, not from before an earlier one.
+    // An undo restores the texts from before this apply, so the page has to compare with them and not with older ones.
     compareWithApplied(run)
     if (!ok) return
     const taken = Object.entries(sent).filter(([key]) => !refused.some((other) => other === key))
@@ -73,17 +73,20 @@ export function useRoastApply(page: RoastState, plan: RoastPlan, canReadHh: () =
     if (run.appliedSections.title) void rereadTitles()
   }
 
-  /** The titles of resumes are shown here and on other pages. */
+  /** Reloads the titles of the resumes, which other pages show too. */
   const rereadTitles = () => resumesQuery.refresh().catch(() => {})
 
-  /** Returns what HH has now in these sections, or null if it can't be read. */
+  /** Returns the current texts of these sections on HH, or null if they can't be loaded. */
   async function readHh(run: RoastRun, sections: ResumeSections): Promise<ResumeSections | null> {
     const keys = SECTION_KEYS.filter((key) => sections[key])
     const answer = await api.rewritePreviewPrevious(keys, run.resumeUrl).catch(() => null)
     return (answer?.ok && answer.previous) || null
   }
 
-  /** No answer came, but HH may have the edits: returns the result if it has. Applied twice, they couldn't be undone. */
+  /**
+   * After an apply without an answer, checks whether HH has the edits, and returns the result if so. Applying them
+   * again would make it impossible to undo them.
+   */
   async function findApplied(run: RoastRun, sections: ResumeSections): Promise<RewriteResult | null> {
     const now = await readHh(run, sections)
     if (!now || Object.keys(changesOf(sections, now)).length > 0) return null
@@ -91,7 +94,10 @@ export function useRoastApply(page: RoastState, plan: RoastPlan, canReadHh: () =
     return { ok: true, can_undo: status?.can_undo ?? false, snapshot_id: status?.snapshot_id }
   }
 
-  /** The resume may have changed since: on HH, or by a rollback in the history. */
+  /**
+   * Checks whether the applied edits are still on HH. The user may have changed the resume there or undone the edits in
+   * the history.
+   */
   async function compareWithHh(): Promise<void> {
     const { run } = page
     if (!run || run.writing || page.topView !== 'roast') return
@@ -125,7 +131,8 @@ export function useRoastApply(page: RoastState, plan: RoastPlan, canReadHh: () =
         const { ok, error } = await api.resumeUndo(result.snapshot_id)
         if (ok) {
           if (appliedSections?.title) void rereadTitles()
-          // The user may have gone on editing, which compares with what was applied.
+          // Compare with the texts from before the apply again. `previous` has changed if the user went on editing
+          // during the undo.
           run.previous = previous
           run.appliedSections = null
           run.undoDone = true
@@ -155,7 +162,7 @@ export function useRoastApply(page: RoastState, plan: RoastPlan, canReadHh: () =
     if (isAnswerLost(failure)) await reconcileUndoAfterFailure(run, result)
   }
 
-  /** Finds out whether an undo has taken place whose answer didn't arrive. */
+  /** After an undo without an answer, finds out whether it has succeeded. */
   async function reconcileUndoAfterFailure(run: RoastRun, result: RewriteResult): Promise<void> {
     const status = await api.resumeUndoStatus().catch(() => null)
     if (!status) {
@@ -167,7 +174,7 @@ export function useRoastApply(page: RoastState, plan: RoastPlan, canReadHh: () =
     forgetResult(run)
   }
 
-  /** HH no longer has what was applied, so the page must not say so. */
+  /** Removes the result of the last apply, because its edits are no longer on HH. */
   function forgetResult(run: RoastRun): void {
     run.applyResult = run.appliedSections = null
     saveRun(run)

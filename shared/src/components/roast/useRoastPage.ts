@@ -6,10 +6,10 @@ import { useRoastPrompt } from './useRoastPrompt'
 import { useRoastAccount, useRoastRestore } from './useRoastRestore'
 import { useRoastReview } from './useRoastReview'
 
-/** Everything that the review page knows and does, by duty. The page hands it to its parts. */
+/** The state and the actions of the review page, which passes them to its components as `roast`. */
 export function useRoastPage() {
   const page = createRoastState()
-  /** Until it is known whose page it is, and what they last saw here. */
+  /** True until the page has found out which user and HH account it is for, and has restored their last review. */
   const restoringAnalysis = ref(true)
   const account = useRoastAccount(page)
   const prompt = useRoastPrompt(page)

@@ -17,16 +17,19 @@ import {
 } from './roastRun'
 import type { RoastState } from './roastState'
 
-/** Sections that the AI can write once more by themselves. */
+/** Sections for which the user can ask the AI for another version. */
 type PlannedAnew = keyof ReplacedPlans
 
-/** The edits that an AI proposes after a review. The user changes them, ticks some, and can ask for others. */
+/**
+ * The edits that the AI proposes for a resume after a review. The user can change them, tick the ones to apply, and ask
+ * for other versions.
+ */
 export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
   const effectiveProposed = computed(() =>
     page.run?.proposed ? changesOf(page.run.proposed, page.run.previous) : null,
   )
 
-  /** Asks for the proposals. The caller makes sure that no such request is under way. */
+  /** Asks the AI for the edits. Don't call it while such a request is on its way. */
   async function requestPreview(run = page.run): Promise<void> {
     if (!run || run.isLoadingProposed || !isAnalysisScopeActive(run.scope)) return
     if (!hasPreviewSource(run)) {
@@ -41,7 +44,8 @@ export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
       try {
         const plan = await api.rewritePreview(previewSourceText, modelId, resumeUrl, requiredSections)
         if (plan.ok) {
-          // Without a chosen resume, the server compares with any of them. Meanwhile the user may have chosen another.
+          // `plan.previous` are the old texts of the resume. Ignore them if the user had not chosen one, because then
+          // the server takes any, or if they have chosen another one meanwhile.
           run.previous = (resumeUrl && resumeUrl === run.resumeUrl && plan.previous) || null
           run.aiComments = plan.comments ?? ''
           showPlan(run, plan.proposed ?? {})
@@ -56,16 +60,16 @@ export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
     await fetchPrevious(run)
   }
 
-  /** Reads what HH has now in the sections for which there are proposals. */
+  /** Loads the current texts on HH for the sections that have proposals. */
   async function fetchPrevious(run: RoastRun): Promise<void> {
     const keys = SECTION_KEYS.filter((key) => run.proposed?.[key])
     if (keys.length === 0 || !run.resumeUrl || !canReadHh() || !isAnalysisScopeActive(run.scope)) return
     const { resumeUrl, appliedSections } = run
     await whileUnderWay(run, async () => {
       const answer = await api.rewritePreviewPrevious(keys, resumeUrl).catch(() => null)
-      // The user has chosen another resume, or is changing this one.
+      // The answer is out of date: the user has chosen another resume or is changing this one.
       if (resumeUrl !== run.resumeUrl || appliedSections !== run.appliedSections || run.writing) return
-      // Without an answer the page keeps what it had.
+      // If the request failed, keep the old texts.
       if (answer?.ok && answer.previous) run.previous = { ...run.previous, ...answer.previous }
     })
   }
@@ -89,7 +93,7 @@ export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
         )
         if (request !== run.regenerations) return
         if (ok && proposed?.[section]) {
-          // Of several versions, the first one is the user's.
+          // Remember only the text from before the first new version. That is the one to which the user can return.
           if (!canRestore(run, section)) {
             run.replaced[section] = { proposed: run.proposed, ticks: ticksOf(run) }
           }
@@ -112,7 +116,7 @@ export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
     if (request === run.regenerations) await fetchPrevious(run)
   }
 
-  /** The section keeps its text, and the edits can be applied again. */
+  /** Stops waiting for a new version of a section. Its text stays, and the edits can be applied again. */
   function giveUpRegeneration(): void {
     const { run } = page
     if (!run) return
@@ -120,13 +124,13 @@ export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
     run.regeneratingSection = null
   }
 
-  /** Whether a section had another text before the AI wrote it anew. */
+  /** Whether the user can return to the text from before the AI wrote a new version. */
   function canRestore({ replaced, proposed }: RoastRun, section: PlannedAnew): boolean {
     const [before, now] = [replaced[section]?.proposed?.[section], proposed?.[section]]
     return section in replaced && JSON.stringify(before) !== JSON.stringify(now)
   }
 
-  /** Brings back the section that the AI has written anew. */
+  /** Returns to the text from before the AI wrote a new version. */
   function restoreSection(section: PlannedAnew): void {
     const { run } = page
     const before = run?.replaced[section]
@@ -154,7 +158,7 @@ export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
     run.checked.skills = true
   }
 
-  /** Jobs that were edited since the AI was asked keep their text. */
+  /** Takes over the new texts of the jobs, except for jobs that the user has edited during the request. */
   function takeExperience(run: RoastRun, { experience }: ResumeSections, asked: ResumeSections): void {
     const now = run.proposed?.experience ?? []
     const isEdited = (index: number) => now[index]?.description !== asked.experience?.[index]?.description
@@ -166,7 +170,7 @@ export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
     run.checked.experienceIdx = new Set(proposedJobs(run.proposed))
   }
 
-  /** What was applied is no longer what the page shows. */
+  /** Removes the result of the last apply, because the texts on the page have changed since. */
   function forgetApplied(run: RoastRun): void {
     compareWithApplied(run)
     run.applyResult = null
@@ -181,7 +185,7 @@ export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
     if (change.skills) delete run.replaced.skills
     if (change.experience) delete run.replaced.experience
     forgetApplied(run)
-    // At each key: the session may expire at any time, after which nothing is stored any more.
+    // Save after each key press: nothing can be stored after the session has expired, which can happen at any time.
     saveRun(run)
   }
 
@@ -211,7 +215,7 @@ export function useRoastPlan(page: RoastState, canReadHh: () => boolean) {
     if (page.run) page.run.expandedPrev[row] = open
   }
 
-  /** Names the resume that gets the edits, for a review of some other text. */
+  /** Selects the resume that gets the edits, if the reviewed text isn't a resume on HH. */
   function chooseTarget(url: string | null): void {
     const { run } = page
     if (!run) return

@@ -9,18 +9,18 @@ import { settingsQuery } from '@shared/lib/serverQueries'
 import { hasPromptChanged, roastDrafts } from './roastDrafts'
 import type { RoastState } from './roastState'
 
-/** Longer ones can only come from the settings. */
+/** The field accepts no more characters. Longer prompts exist only if they were entered in the settings. */
 export const PROMPT_MAX = 500
 const SAVED_MS = 3500
 
-/** The user's own instructions for reviews. */
+/** The instructions that the user can give to the AI for its reviews. */
 export function useRoastPrompt(page: RoastState) {
   const latest = useLatest()
   const promptSaving = ref(false)
   const promptError = ref('')
   const promptSaved = useFlash(SAVED_MS)
 
-  /** Shows what the server has, unless the user has typed something else. */
+  /** Shows the prompt that is saved on the server, unless the user has typed something else. */
   function takeSettings(settings: UserSettings | null): void {
     if (!settings) return
     const stored = settings.roast_prompt ?? ''
@@ -28,11 +28,12 @@ export function useRoastPrompt(page: RoastState) {
     roastDrafts.savedPrompt = stored
   }
 
-  /** Returns whether the server now has the prompt. */
+  /** Saves the prompt. Returns false if that failed. */
   async function persistCustomPrompt(): Promise<boolean> {
     const { scope } = page
     try {
-      // The field of a prompt that was never read is empty: saved like this, it would erase the stored one.
+      // If the saved prompt has not loaded yet, the field is empty, and saving it would delete the prompt. So load it
+      // first.
       if (roastDrafts.savedPrompt === null) {
         const settings = await settingsQuery.ensure()
         if (!isAnalysisScopeActive(scope)) return false

@@ -23,7 +23,7 @@ import type { RoastPlan } from './useRoastPlan'
 import type { RoastPrompt } from './useRoastPrompt'
 import type { RoastReview } from './useRoastReview'
 
-/** The page has presets of its own, so it doesn't wait long for the server's. */
+/** How long to wait for the server's list of presets. The page has a list of its own. */
 const PRESETS_MS = 3000
 
 const isSameResume = (one: string | null, other: string | null) =>
@@ -32,14 +32,14 @@ const isSameResume = (one: string | null, other: string | null) =>
 const sessionIn = (dashboard: DashboardSummary | null): DashboardSession | null | undefined =>
   dashboard ? (dashboard.hh_session ?? null) : undefined
 
-/** Whose page it is, and what it knows of their HH account. */
+/** Finds out which user and which HH account the page is for. */
 export function useRoastAccount(page: RoastState) {
   const latest = useLatest()
-  /** Undefined until the server has told, null without an account. */
+  /** The active HH account: undefined until it is known, null if there is none. */
   const session = ref(sessionIn(dashboardQuery.data.value))
   const dashLoadFailed = ref(false)
 
-  /** Reads both; once more if that has failed. */
+  /** Loads both, again if the last attempt has failed. */
   async function identify(): Promise<void> {
     const isCurrent = latest.begin()
     const version = analysisSessionVersion()
@@ -55,7 +55,7 @@ export function useRoastAccount(page: RoastState) {
       page.scope = createAnalysisScope(me?.user_id ?? known?.ownerId, session.value?.id ?? null)
       claimDrafts(page.scope)
       page.showManualInput ||= roastDrafts.resumeText !== ''
-      // It was chosen before it was known for whom.
+      // The user had chosen a resume before the account was known.
       if (!known && page.selectedResume) saveRoastResume(page.scope, page.selectedResume)
     }
   }
@@ -66,7 +66,7 @@ export function useRoastAccount(page: RoastState) {
     dashLoadFailed,
     noHhSession: computed(() => session.value === null),
     hhSessionInvalid: computed(() => session.value?.is_valid === false),
-    /** Nothing is known against it. */
+    /** True unless the account is known to be missing or signed out. */
     isUsable: computed(
       () => session.value !== null && session.value?.is_valid !== false && !dashLoadFailed.value,
     ),
@@ -79,11 +79,11 @@ interface Parts {
   account: RoastAccount
   prompt: RoastPrompt
   plan: RoastPlan
-  /** Called when everything on screen belongs to somebody else. */
+  /** Removes the review from the page. Called when another user or HH account becomes active. */
   forget: RoastReview['forget']
 }
 
-/** Finds out whose page it is, fills in their settings, and brings back their last review. */
+/** Prepares the page when it opens: loads the account and its settings, and restores the last review. */
 export function useRoastRestore(
   page: RoastState,
   restoringAnalysis: { value: boolean },
@@ -111,7 +111,7 @@ export function useRoastRestore(
     prompt.takeSettings(settings)
     if (account.dashLoadFailed) return
     const shown = page.run?.scope
-    // The review that was there at once belongs to an HH account that is no longer active.
+    // The review was shown before the account had loaded, and another HH account has become active since.
     if (shown && page.scope && shown.accountId !== page.scope.accountId) {
       notifyServerStateEvent('hh-session-switched')
     } else bringBack(settings)
@@ -133,7 +133,7 @@ export function useRoastRestore(
     const run = inflightPreview(record.runId)?.run ?? runOf(scope, record)
     page.requiredSections = [...run.requiredSections]
     page.run = run
-    // The user has connected an account since, to which the edits of a text of theirs can go.
+    // The user reviewed a text without an HH account and has connected one since. Its resume can get the edits.
     if (chosen && !run.resumeUrl) plan.chooseTarget(chosen)
     if (run.status === 'streaming') {
       run.wasStreamingInterrupted = true
@@ -165,7 +165,7 @@ export function useRoastRestore(
     saveRoastResume(page.scope, url)
   }
 
-  /** The user may have switched accounts elsewhere, or signed in to HH again. */
+  /** Called when the user returns to the window. They may have switched accounts or signed in to HH elsewhere. */
   async function checkAccount(): Promise<void> {
     const before = account.session
     const now = await dashboardQuery.refresh().catch(() => null)
@@ -174,7 +174,8 @@ export function useRoastRestore(
     else notifyServerStateEvent('hh-session-switched')
   }
 
-  // On a later visit it is known whose page it is: their review is there at once, and no choice of a resume before it.
+  // When the page opens again, the account is already known. Restore the review at once, so that the form doesn't
+  // appear first.
   if (isAnalysisScopeActive(roastDrafts.scope) && settingsQuery.data.value) {
     page.scope = roastDrafts.scope
     bringBack(settingsQuery.data.value)

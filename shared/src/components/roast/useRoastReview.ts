@@ -29,12 +29,12 @@ import type { RoastAccount } from './useRoastRestore'
 
 interface Source {
   kind: SourceKind
-  /** The text to be reviewed, if it isn't a resume on HH. */
+  /** The text to review. Not set for a resume on HH. */
   text?: string | null
   file?: File
 }
 
-/** Has a resume reviewed, and shows the review while it is being written. */
+/** Asks the AI to review a resume, and shows the review while it is being written. */
 export function useRoastReview(
   page: RoastState,
   { account, prompt, plan }: { account: RoastAccount; prompt: RoastPrompt; plan: RoastPlan },
@@ -42,9 +42,9 @@ export function useRoastReview(
 ) {
   const latest = useLatest()
   const toast = useToast()
-  /** From the save of a changed prompt to the end of the review. */
+  /** True from the click that starts a review to its end. */
   const isStreaming = ref(false)
-  /** The former review, which comes back if the new one never begins. */
+  /** The previous review. It is shown again if the new one fails before any text has arrived. */
   let kept: RoastRun | null = null
   let request: AbortController | undefined
 
@@ -65,7 +65,10 @@ export function useRoastReview(
     if (isCurrent()) isStreaming.value = false
   }
 
-  /** Returns why no review can begin, after it has tried to mend that. */
+  /**
+   * Loads the account and saves the prompt if necessary. Returns an error message if that failed; then no review can
+   * start.
+   */
   async function whatIsMissing(): Promise<string> {
     if (!isAnalysisScopeActive(page.scope)) await account.identify()
     if (!isAnalysisScopeActive(page.scope)) {
@@ -157,7 +160,7 @@ export function useRoastReview(
     void plan.requestPreview(run)
   }
 
-  /** Keeps the part that has arrived. */
+  /** Ends an incomplete review. The text that has arrived is kept. */
   function interrupt(run: RoastRun, error = ''): void {
     run.isWriting = false
     run.wasStreamingInterrupted = true
@@ -165,7 +168,7 @@ export function useRoastReview(
     saveRun(run)
   }
 
-  /** There is no new review: shows the former one, or the choice of a resume. */
+  /** Gives up a new review. The page shows the previous one again, or the form. */
   function giveUp(run: RoastRun, error: string): void {
     if (run.roastText) page.brokenOff = run
     else updateAnalysis(run.scope, run.runId, { isRefused: true })
@@ -174,7 +177,7 @@ export function useRoastReview(
     tell(error)
   }
 
-  /** Brings back what had arrived before the error. */
+  /** Shows the text that had arrived before the error. */
   function showBrokenOff(): void {
     const { brokenOff, error } = page
     if (!brokenOff) return
@@ -185,7 +188,7 @@ export function useRoastReview(
 
   const analyzeResume = () => runAnalysis({ kind: 'resume' })
 
-  /** Reviews the same document anew. */
+  /** Starts another review of the same resume, file or text. */
   function analyzeAgain(isRetry = false): Promise<void> | void {
     const { run } = page
     if (!run?.sourceKind || !hasPreviewSource(run)) return restart()
@@ -201,7 +204,7 @@ export function useRoastReview(
   function onFileSelected(event: Event): void {
     const input = event.target as HTMLInputElement
     const file = input.files?.[0]
-    // So that the same file can be chosen again.
+    // Without this, choosing the same file again would cause no `change` event.
     input.value = ''
     if (!file) return
     if (file.type !== 'application/pdf' && !/\.pdf$/i.test(file.name)) {
@@ -210,14 +213,14 @@ export function useRoastReview(
     else void runAnalysis({ kind: 'pdf', file })
   }
 
-  /** Back to the choice of what to review. */
+  /** Deletes the review and shows the form. */
   function restart(): void {
     clearAnalysis(page.scope)
     page.showManualInput = false
     forget()
   }
 
-  /** Leaves nothing of a review on screen. A stream under way is read on, unheeded. */
+  /** Removes the review from the page. If it is still being written, the rest is ignored. */
   function forget(): void {
     latest.cancel()
     isStreaming.value = false
@@ -229,7 +232,7 @@ export function useRoastReview(
   }
 
   onScopeDispose(() => {
-    // The last words may have come too soon after the ones that were stored.
+    // While a review is being written, it is stored only now and then. Store the latest text.
     if (page.run?.isWriting) saveRun(page.run)
     request?.abort()
   })
