@@ -24,7 +24,10 @@ const interview = (...questions: string[]): ResumeBuilderRun => ({
   ]),
 })
 
-/** What the server answers to a method and path; paths of the builder are shortened. A list is used up one by one. */
+/**
+ * The server's answers by method and path, without the beginning that all paths of the builder share. From a list, each
+ * request takes the next answer.
+ */
 let answers: Record<string, unknown>
 let scope: ReturnType<typeof effectScope>
 
@@ -77,7 +80,7 @@ it('a new resume never replaces an unfinished one that could not be read', async
   await builder.start('Бухгалтер', null)
   expect(sent()).not.toContain('POST ')
   expect(builder.question?.text).toBe('Старый')
-  // Now the user knows about it.
+  // The user has seen the unfinished resume by now.
   builder.reset()
   await builder.start('Бухгалтер', null)
   expect(builder.question?.text).toBe('Первый')
@@ -195,7 +198,7 @@ it('publishes to an account that became active elsewhere only when its user insi
   await vi.advanceTimersByTimeAsync(0)
   expect(builder.phase).toBe('done')
 
-  // The resume is in the second account, so the first one can't apply with it.
+  // The resume was published to the second account, so the first one can't use it for applications.
   answers['GET /api/settings'] = settingsOf(1)
   expect(await builder.selectResume()).toBe(false)
   expect(await builder.selectResume()).toBe(false)

@@ -22,7 +22,7 @@ import { useLatest } from './useLatest'
 import { useSerialPoll } from './useSerialPoll'
 
 const QUESTIONS = 10
-/** After so many questions the user may ask for the draft. */
+/** The user can ask for the draft after that many questions. */
 const ENOUGH_QUESTIONS = 3
 const POLL_MS = 2000
 const POLL_BACKOFF_MAX_MS = 15_000
@@ -39,8 +39,9 @@ const PHASE_OF_STATUS: Partial<Record<string, BuilderPhase>> = {
 }
 
 /**
- * One new resume, from the first question to its publication on HH. The server keeps everything and does the work; this
- * follows one run at a time. No operation throws: a failure is told in `error`.
+ * Creates a new resume, from the first question to its publication on HH. All data is on the server, which calls one
+ * such resume a "run". Only one is open here at a time. The functions never throw: if something fails, `error` says
+ * why.
  */
 export function useResumeBuilder() {
   const phase = ref<BuilderPhase>('start')
@@ -58,14 +59,20 @@ export function useResumeBuilder() {
   const publishStalled = ref(false)
   const account = useTargetAccount()
 
-  /** Answers for a run that the user has left are dropped. */
+  /** Ignores answers that arrive after the user has closed the resume or signed out. */
   const latest = useLatest(sessionEpoch)
-  /** The request of `restore`. While it hangs, the browser holds back another one for the same address. */
+  /**
+   * The request of `restore`. It has to be aborted before the next one, because the browser would make an equal request
+   * wait for it.
+   */
   let reading: AbortController | undefined
   onScopeDispose(() => reading?.abort())
-  /** Whether the server's active run was read here, or started here. A new run replaces it. */
+  /**
+   * Whether it is known which resume is unfinished on the server. If not, find out before starting a new one, which
+   * would replace it.
+   */
   let activeRunKnown = false
-  /** The run that the user has left to start anew. */
+  /** The id of the resume that the user has closed to start a new one. */
   let leftRunId: number | null = null
 
   const poll = useSerialPoll(refresh, {
@@ -89,7 +96,7 @@ export function useResumeBuilder() {
     error.value = known ?? fallback ?? failureText(failure, unknown)
   }
 
-  /** Runs a start, a turn or a publication: one at a time. Returns false if another one is running. */
+  /** Runs a request of which only one can run at a time. Returns false if another one is running, or if it failed. */
   async function exclusively(work: (isCurrent: () => boolean) => Promise<boolean>): Promise<boolean> {
     if (busy.value) return false
     const isCurrent = latest.capture()
@@ -107,7 +114,7 @@ export function useResumeBuilder() {
 
   async function start(targetRole: string, chosenModel: string | null): Promise<void> {
     if (busy.value) return
-    // A late answer of `restore` must not replace the new run.
+    // Ignore the answer of `restore` if it arrives later: it would replace the new resume.
     latest.cancel()
     reading?.abort()
     await exclusively(async (isCurrent) => {
@@ -127,7 +134,9 @@ export function useResumeBuilder() {
     })
   }
 
-  /** The active run could not be read before, and a new one would replace it. */
+  /**
+   * Looks for an unfinished resume, which starting a new one would replace. If there is one, opens it and returns true.
+   */
   async function openUnfinishedRun(isCurrent: () => boolean): Promise<boolean> {
     const { run: found } = await api.resumeBuilderActive()
     if (!isCurrent()) return true
@@ -140,7 +149,7 @@ export function useResumeBuilder() {
   }
 
   function applyTurn(turn: InterviewTurn, number = asked.value + 1): void {
-    // The page may have written there meanwhile.
+    // The page may have shown a message of its own during the request.
     error.value = ''
     if (turn.kind === 'draft' && turn.draft) {
       draft.value = turn.draft
@@ -179,8 +188,8 @@ export function useResumeBuilder() {
   }
 
   /**
-   * After a failure: the server may have done its work although the answer was lost. Then takes the run over as it is
-   * there. Throws the failure if not.
+   * Call it after a failed request. If only the answer was lost, the server may have done its work: then this loads the
+   * result and returns true. Otherwise it throws `failure`.
    */
   async function readBack(
     failure: unknown,
@@ -222,14 +231,19 @@ export function useResumeBuilder() {
     return false
   }
 
-  /** Call it when entries are added or removed: the errors name them by their position. */
+  /**
+   * Call it when jobs or schools are added or removed. The errors contain their indexes, which are wrong from then on.
+   */
   function clearDraftErrors(): void {
     if (!Object.keys(draftFieldErrors.value).length) return
     draftFieldErrors.value = {}
     if (error.value === wordsOf(ERROR_RU, 'draft_invalid')) error.value = ''
   }
 
-  /** Returns the AI's text, or null. One suggestion at a time; it may run beside a turn. */
+  /**
+   * Lets the AI write a text, and returns null if that failed. Only one text is written at a time, but other requests
+   * can run beside it.
+   */
   async function suggest(wanted: ResumeBuilderSuggestion): Promise<string | null> {
     if (runId.value === null || suggesting.value) return null
     const isCurrent = latest.capture()
@@ -275,7 +289,7 @@ export function useResumeBuilder() {
     recheckPublish()
   }
 
-  /** Goes on asking after the deadline. */
+  /** Checks the publication again after it has taken too long. */
   function recheckPublish(): void {
     publishStalled.value = false
     poll.start()
@@ -290,7 +304,7 @@ export function useResumeBuilder() {
     if (status === 'published') {
       phase.value = 'done'
       error.value = ''
-      // HH has one more resume now.
+      // The user has a new resume on HH, so the list has to be loaded again.
       resumesQuery.invalidate()
     } else if (status === 'failed') {
       phase.value = 'failed'
@@ -299,7 +313,7 @@ export function useResumeBuilder() {
     return phase.value !== 'publishing'
   }
 
-  /** Makes the published resume the one that applications go out with. */
+  /** Chooses the published resume for the user's applications. */
   async function selectResume(): Promise<boolean> {
     if (runId.value === null) return false
     const isCurrent = latest.capture()
@@ -320,13 +334,13 @@ export function useResumeBuilder() {
         failFrom(failure, t('Не удалось выбрать резюме. Проверь соединение и попробуй ещё раз.'))
       return false
     } finally {
-      // Also after a failure, because only the answer may have been lost.
+      // Reload these even after a failure, because only the answer may have been lost.
       resumesQuery.invalidate()
       notifyServerStateEvent('settings-mutated')
     }
   }
 
-  /** Opens a run, or without an id the user's active one. Does nothing if a run is started meanwhile. */
+  /** Opens a resume or, without an id, the user's unfinished one. Does nothing if a new one is started meanwhile. */
   async function restore(id?: number): Promise<void> {
     const isCurrent = latest.begin()
     reading?.abort()
@@ -342,7 +356,7 @@ export function useResumeBuilder() {
       else if (id !== undefined) fail('run_not_found')
     } catch (failure) {
       if (!isCurrent() || id === undefined) return
-      // A run that can't be read just now isn't gone.
+      // If the server can't be reached, that doesn't mean that the resume doesn't exist.
       if (isAnswerLost(failure)) failFrom(failure)
       else fail('run_not_found')
     }
@@ -362,7 +376,7 @@ export function useResumeBuilder() {
     if (phase.value === 'publishing') follow()
   }
 
-  /** Forgets the run here. The server keeps it until a new one is started. */
+  /** Closes the resume. It stays on the server until a new one is started. */
   function reset(): void {
     latest.cancel()
     poll.stop()
@@ -384,17 +398,17 @@ export function useResumeBuilder() {
     run,
     runId: readonly(runId),
     question,
-    /** As the server has it. */
+    /** The draft as it is saved on the server. */
     draft,
     asked: readonly(asked),
     max: readonly(max),
-    /** A Russian source text, or one in the interface language. */
+    /** The error message, in Russian or already translated. */
     error,
     draftErrors: computed(() => [...new Set(Object.values(draftFieldErrors.value))]),
-    /** Texts by the path of the field. */
+    /** Error messages by the path of their field. */
     draftFieldErrors,
     busy: readonly(busy),
-    /** The field for which the AI is writing: "about", "experience:1" and so on. */
+    /** The field for which the AI is writing a text: "about", "experience:1" and so on. */
     suggesting: readonly(suggesting),
     model,
     publishStalled: readonly(publishStalled),

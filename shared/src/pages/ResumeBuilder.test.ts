@@ -26,9 +26,9 @@ const DRAFT: ResumeBuilderDraft = {
   education: [],
 }
 
-/** The run that the server holds. */
+/** The user's resume on the server. */
 let run: Record<string, unknown>
-/** Takes the place of an answer; by the end of the path. */
+/** Answers that a test uses instead of the usual ones, by the end of the path. */
 let answers: Record<string, (call: RecordedCall) => object>
 
 beforeEach(() => {
@@ -56,7 +56,7 @@ async function openPage(address = '/') {
   return {
     page,
     calls,
-    /** Resolves while a question may still be open. */
+    /** Tries to leave the page. Resolves even if the page has asked the user first and is waiting. */
     async leave() {
       void router.push('/next')
       await flushPromises()
@@ -135,7 +135,7 @@ it('puts the AI’s text only where it was asked for, and never over the user’
   }
   const { field, press } = await openPage()
   const duties = (index: number) => field('Обязанности и результаты', index).element.value
-  // The last of the buttons belongs to the second job, which becomes the first one meanwhile.
+  // The last button belongs to the second job, which becomes the first one during the request.
   await press('Додумать', 4)
   await press('Удалить место работы')
   await suggest('Веду учёт')
@@ -162,7 +162,7 @@ it('puts the AI’s text only where it was asked for, and never over the user’
 it.each(['0', '012', 'abc', '9007199254740993'])('asks no server for the run %s', async (id) => {
   const { page, calls } = await openPage(`/?run=${id}`)
   expect(page.text()).toContain('Черновик не найден. Начни новый.')
-  // A save of the test before may still arrive.
+  // The previous test may still be saving something, so only look at requests that read.
   expect(calls.some(({ method, path }) => method === 'GET' && path.includes('resume-builder'))).toBe(false)
 })
 

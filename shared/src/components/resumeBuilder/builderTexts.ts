@@ -5,7 +5,7 @@ import { type Words, wordsOf } from '@shared/utils/wordsOf'
 
 const site = { p0: HH_SITE }
 
-/** The error codes of the resume builder, of its calls and of failed publications. */
+/** Messages for the server's error codes, from requests and from failed publications. */
 export const ERROR_RU: Words = {
   feature_disabled: () => t('Конструктор резюме пока недоступен.'),
   operation_in_progress: () => t('AI ещё обрабатывает этот запрос. Подожди немного и повтори действие.'),
@@ -78,7 +78,10 @@ const SECTIONS: Words = {
   personal: () => t('Проверь личные данные: город, дату рождения и пол.'),
 }
 
-/** What is wrong with a field of the draft. `loc` is its path, "experience.1.start.month" for example. */
+/**
+ * Returns the message for an invalid field of the draft. `loc` is the field's path, for example
+ * "experience.1.start.month".
+ */
 export function draftErrorText({ loc, type }: ResumeBuilderDraftError): string {
   const [section = '', index = '', field = ''] = loc.split('.')
   const entry = { p0: /^\d+$/.test(index) ? Number(index) + 1 : 0 }

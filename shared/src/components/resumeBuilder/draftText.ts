@@ -3,7 +3,7 @@ import { t } from '@shared/i18n'
 
 const monthText = (at: MonthYear | null) => (at ? `${at.month}.${at.year}` : t('сейчас'))
 
-/** The draft as plain text, to paste it somewhere else. */
+/** Returns the draft as plain text, for the clipboard. */
 export function draftText({ title, about, skills, experience }: ResumeBuilderDraft): string {
   const jobs = experience.map(
     ({ company, position, start, end, description }) =>
@@ -12,7 +12,7 @@ export function draftText({ title, about, skills, experience }: ResumeBuilderDra
   return [title, about, '', `${t('Навыки:')} ${skills.join(', ')}`, '', ...jobs].join('\n')
 }
 
-/** The skills of a text in which they are separated by `separator`. */
+/** Returns the skills in a text in which they are separated by `separator`. */
 export const skillsIn = (text: string, separator: string | RegExp = ','): string[] =>
   text
     .split(separator)

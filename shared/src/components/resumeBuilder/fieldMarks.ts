@@ -1,12 +1,12 @@
-/** Marks a field of the draft: `error` is the text under it. */
+/** Attributes that mark a field as invalid. `error` is the message below it. */
 export interface FieldMark {
   error?: string
   'aria-invalid'?: 'true'
 }
 
 /**
- * Finds out whether an error concerns the field at `path`. An error of a whole entry marks all its fields, and one of
- * "start.month" also marks "start"; but only the named field shows the text.
+ * Returns the mark for the field at `path`. An error of a whole entry, such as "experience.1", marks all of its fields,
+ * and one of "start.month" also marks "start". The message is shown only at the field that the error names.
  */
 export function fieldMark(errors: Readonly<Record<string, string>>, path: string): FieldMark {
   const below = Object.keys(errors).find((key) => key === path || key.startsWith(`${path}.`))

@@ -12,13 +12,13 @@ import { useDraftEdits } from './useDraftEdits'
 import { useInterview } from './useInterview'
 import { useLeftTexts } from './useLeftTexts'
 
-/** How long the page waits for the user's unfinished resume before it offers to start. */
+/** How long to wait for an unfinished resume from the server. After that the page offers to start a new one. */
 const OPENING_MS = 8000
 
-/** Publications that this window has shown under way. */
+/** The ids of the resumes whose publication was in progress while this window was open. */
 const awaited = new Set<number | null>()
 
-/** The state of the resume builder's page. Its parts get all of it as `page`. */
+/** The state of the resume builder, whose page passes it to its components as `page`. */
 export function useBuilderPage() {
   const route = useRoute()
   const router = useRouter()
@@ -29,14 +29,14 @@ export function useBuilderPage() {
   const leftTexts = useLeftTexts(builder, interview, draft)
 
   const opening = ref(true)
-  /** What the user chooses before the interview, and whether the models are shown. */
+  /** The job title and the AI model for a new resume, and whether the list of models is open. */
   const form = reactive({ role: '', model: null as string | null, modelOpen: false })
-  /** The published resume was chosen for applications during this visit. */
+  /** The user has chosen the published resume for their applications since the page opened. */
   const selected = ref(false)
 
-  /** Whether a LinkedIn profile can be filled in here. */
+  /** Whether this front end can fill in the user's LinkedIn profile. */
   const linkedinAvailable = inject(LINKEDIN_PROFILE_APPLIER, null) !== null
-  /** The user has come for a LinkedIn profile, not for a resume on HH. */
+  /** The user wants to use the texts for their LinkedIn profile and not for a resume on HH. */
   const linkedinTarget = computed(() => linkedinAvailable && route.query.target === 'linkedin')
 
   const view = computed(() => {
@@ -46,7 +46,7 @@ export function useBuilderPage() {
     return draft.current ? 'draft' : 'failed'
   })
 
-  /** Opens the run that the address names, or else the unfinished one. */
+  /** Opens the resume whose id is in the page's address, or else the user's unfinished one. */
   async function open(): Promise<void> {
     opening.value = true
     await waitAtMost(
@@ -69,7 +69,7 @@ export function useBuilderPage() {
   watch(
     () => route.query.run,
     () => {
-      // The address changes also when the user leaves the page.
+      // The address also changes when the user leaves the page.
       if (route.path !== path) return
       startAnew()
       void open()
@@ -79,7 +79,7 @@ export function useBuilderPage() {
     () => builder.phase,
     (phase) => {
       if (phase === 'publishing') awaited.add(builder.runId)
-      // A finished resume that is only opened again is no news.
+      // Celebrate only if the resume was published just now, not when an older one is opened.
       if (phase === 'done' && awaited.delete(builder.runId))
         confettiBurst({ origin: { x: 0.72, y: 0.35 }, count: 90 })
     },
@@ -94,7 +94,7 @@ export function useBuilderPage() {
     if (await draft.save()) await builder.publish()
   }
 
-  /** Continues on the page that fills in the LinkedIn profile; it reads the saved draft. */
+  /** Saves the draft and opens the page that copies it to the user's LinkedIn profile. */
   async function prepareLinkedIn(): Promise<void> {
     if (builder.busy) return
     try {
@@ -128,12 +128,15 @@ export function useBuilderPage() {
   }
 
   const session = sessionEpoch.value
-  /** After a sign-out nothing can be saved any more. */
+  /**
+   * Whether the user is still signed in. If not, nothing can be saved, so there is no need to ask about unsaved
+   * changes.
+   */
   const signedIn = computed(() => sessionEpoch.value === session)
   const confirmLeave = ref(false)
-  /** What the question before leaving is about. */
+  /** What the user would lose by leaving the page now. The question before leaving depends on it. */
   const atStake = ref<'answer' | 'draft' | 'request'>('answer')
-  /** The draft that could not be saved when the user wanted to leave. */
+  /** The draft that could not be saved when the user tried to leave. */
   let unsavable: unknown = null
 
   const { resolveLeave } = useUnsavedWork({
@@ -145,7 +148,7 @@ export function useBuilderPage() {
     take: leftTexts.take,
     bringBack: leftTexts.bringBack,
     async mayLeave(ask) {
-      // The AI may take two minutes for its answer: whoever insists may leave.
+      // The AI's answer can take two minutes. At first the user is asked to wait. If they try to leave again, they may.
       const wait = t('Дождись завершения отправки, чтобы не потерять изменения.')
       if (draft.saving || (builder.busy && builder.error !== wait)) {
         builder.error = wait
@@ -155,7 +158,8 @@ export function useBuilderPage() {
       if (draft.dirty) {
         const tried = draft.current
         if (await draft.save()) return true
-        // The first time the page shows what is wrong. The second time the user may leave all the same.
+        // If the draft can't be saved, the page first shows why. If the user tries to leave again without changing it,
+        // they may.
         const again = unsavable === tried
         unsavable = tried
         atStake.value = 'draft'

@@ -9,20 +9,20 @@ import { skillsIn } from './draftText'
 const MAX_TITLE = 120
 const MAX_SUGGESTED_SKILLS = 30
 
-/** A field for which the AI can write a text. */
+/** The fields for which the AI can write a text. */
 export type SuggestedField = 'title' | 'skills' | 'about' | 'experience'
 
-/** The skills are a list. */
+/** Text, or a list for the skills. */
 type FieldValue = string | string[]
 
 const equal = (one: unknown, other: unknown) => serializeSettings(one) === serializeSettings(other)
 
-/** The draft as the user edits it, until the server has it. */
+/** The draft of the resume with the user's changes, which are not saved on the server yet. */
 export function useDraftEdits(builder: ResumeBuilder) {
-  /** Never changed in place: each edit replaces it. */
+  /** The draft is never changed in place: each edit sets a new one. */
   const current = shallowRef<ResumeBuilderDraft | null>(null)
   const saving = ref(false)
-  /** The user's text that the last one of the AI has replaced. */
+  /** The user's own text that the AI has replaced last. */
   const replaced = shallowRef<{
     field: SuggestedField
     index: number
@@ -44,7 +44,7 @@ export function useDraftEdits(builder: ResumeBuilder) {
     () => builder.clearDraftErrors(),
   )
 
-  /** Returns true when the server has all edits, also those that were made meanwhile. */
+  /** Saves the draft. Returns false if that failed, or if the user has changed the draft during the request. */
   async function save(): Promise<boolean> {
     const sent = current.value
     if (!sent || saving.value) return false
@@ -58,7 +58,7 @@ export function useDraftEdits(builder: ResumeBuilder) {
     }
   }
 
-  /** Puts the AI's text into a field, unless the user has edited the field meanwhile. */
+  /** Lets the AI write the text of a field. It is dropped if the user has changed the field meanwhile. */
   async function suggest(field: SuggestedField, index = 0): Promise<void> {
     const asked = current.value
     if (!asked) return
@@ -75,21 +75,23 @@ export function useDraftEdits(builder: ResumeBuilder) {
     const now = current.value
     if (!text || !now) return
     const [before, after] = [valueOf(asked, field, index), valueOf(now, field, place)]
-    // The entry was removed.
+    // The user has removed the job meanwhile.
     if (after === undefined) return
     if (!equal(before, after)) {
       useToast().info(t('Поле изменилось, пока AI думал, — твой текст остался.'))
       return
     }
     const written = valueFrom(field, text)
-    // Of several texts in a row, the first one is the user's.
+    // If the AI writes several texts one after another, keep the user's own text from before the first of them.
     const isAgain = restorable.value === nameOf(field, place)
     const own = isAgain && replaced.value ? replaced.value.own : after
     current.value = withValue(now, field, place, written)
     replaced.value = own.length ? { field, index: place, own, written } : null
   }
 
-  /** The field, named as in `suggesting`, whose own text can be brought back: until the user edits the AI's. */
+  /**
+   * The field whose own text can be restored, named as in `suggesting`. Null as soon as the user edits the AI's text.
+   */
   const restorable = computed(() => {
     const { field, index, written } = replaced.value ?? {}
     if (!field || index === undefined || !current.value) return null
@@ -107,11 +109,14 @@ export function useDraftEdits(builder: ResumeBuilder) {
   return reactive({ current, dirty, saving: readonly(saving), save, suggest, restorable, restore })
 }
 
-/** A field as `suggesting` names it. */
+/** Returns the name of a field as `suggesting` has it. */
 const nameOf = (field: SuggestedField, index: number) =>
   field === 'experience' ? `${field}:${index}` : field
 
-/** Finds an entry of the old list in the new one; -1 if it was removed. An edited entry stays in its place. */
+/**
+ * Returns the new index of a job after the list has changed, or -1 if the job was removed. The length of the list stays
+ * the same when a job is only edited.
+ */
 function placeAfter(before: DraftExperience[], after: DraftExperience[], place: number): number {
   const entry = before[place]
   if (before.length === after.length) return place

@@ -1,8 +1,9 @@
 import { readonly, shallowRef, watch } from 'vue'
 
 /**
- * Keys for the entries of a list that have none of their own: an edit replaces an entry, and a removal moves the later
- * ones up. Call `remove` together with the removal; all else is found out from the length.
+ * Returns `key`s for a `v-for` over entries that have no id. Neither the entries nor their indexes can serve as keys:
+ * an edit replaces the entry, and a removal changes the indexes. Call `remove` whenever an entry is removed. New
+ * entries are noticed by the length of the list.
  */
 export function useEntryKeys(length: () => number) {
   let last = 0

@@ -6,13 +6,16 @@ import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 
 export const ANSWER_MAX = 4000
-/** From this length on, the answer's length is shown. */
+/** The number of characters is shown for answers that are longer than this. */
 const LONG_ANSWER = ANSWER_MAX * 0.8
 
-/** The user's answers, by the part of the resume that the question was about. */
+/** The user's answers, grouped by the section of the resume that the question was about. */
 export type Notes = Readonly<Record<string, readonly string[]>>
 
-/** What each question asked in this window was about. The server doesn't say it when an interview is reopened. */
+/**
+ * The section of the resume that each question was about. Only known for questions asked since the window was opened:
+ * the server doesn't repeat it when an interview is opened again.
+ */
 const subjects = new Map<string, string>()
 const subjectOf = (question: string) => subjects.get(question) ?? 'about'
 
@@ -26,7 +29,7 @@ function notesOf(run: ResumeBuilderRun | null): Notes {
   return notes
 }
 
-/** The answer that the user is typing, and those that were sent. */
+/** The user's part of the interview: the answer that they are typing, and those that they have sent. */
 export function useInterview(builder: ResumeBuilder) {
   const answer = ref('')
   const { restorable, replace, restore } = useReplacedText(
@@ -50,7 +53,7 @@ export function useInterview(builder: ResumeBuilder) {
     () => (notes.value = notesOf(builder.run)),
   )
 
-  /** Returns true when the answer was accepted. Otherwise it stays in the field. */
+  /** Sends the answer. Returns false if that failed; the answer then stays in the field. */
   async function send(): Promise<boolean> {
     const text = answer.value.trim()
     if (!text || builder.busy) return false
@@ -65,13 +68,13 @@ export function useInterview(builder: ResumeBuilder) {
     return true
   }
 
-  /** Asks for the draft. What stands in the field is sent before. */
+  /** Sends the text in the field, if there is one, and then asks the AI to write the draft. */
   async function finish(): Promise<void> {
     if (length.value && !(await send())) return
     if (builder.phase === 'chat') await builder.finish()
   }
 
-  /** Puts the AI's answer into the field, unless the user has typed meanwhile. */
+  /** Lets the AI write an answer. It is dropped if the user has changed the field meanwhile. */
   async function suggest(): Promise<void> {
     const { question } = builder
     const before = answer.value

@@ -3,7 +3,7 @@ import type { ResumeBuilder } from '@shared/composables/useResumeBuilder'
 import type { useDraftEdits } from './useDraftEdits'
 import type { useInterview } from './useInterview'
 
-/** What the user had typed, and where. */
+/** The texts that the user had typed when they left the page, and for which resume and question. */
 interface Typed {
   runId: number | null
   question: string | undefined
@@ -11,10 +11,16 @@ interface Typed {
   draft: ResumeBuilderDraft | null
 }
 
-/** From the last time that the user left during a request. What it has sent may not have arrived. */
+/**
+ * Set when the user left the page while a request was on its way. The server may not have got the texts that it
+ * contained.
+ */
 let left: Typed | undefined
 
-/** Brings back what the user had typed when their session expired, or when they didn't wait for the AI's answer. */
+/**
+ * Restores the texts that the user had typed when their session expired, or when they left the page without waiting for
+ * the AI.
+ */
 export function useLeftTexts(
   builder: ResumeBuilder,
   interview: ReturnType<typeof useInterview>,
@@ -27,12 +33,12 @@ export function useLeftTexts(
     draft: draft.dirty ? draft.current : null,
   })
 
-  /** Call it when the user leaves. */
+  /** Call it when the user leaves the page. */
   function leave(): void {
     if (builder.busy) left = take()
   }
 
-  /** Call it once the run is open again: by default with what the user had left during a request. */
+  /** Call it when the resume is open again. Without an argument it restores the texts from the last `leave`. */
   function bringBack(before = left): void {
     left = undefined
     if (builder.runId === null || before?.runId !== builder.runId) return

@@ -1,7 +1,7 @@
 import { useModelCatalog } from '@shared/composables/useModelCatalog'
 import { t } from '@shared/i18n'
 
-/** Returns a function that names the AI model that writes for the resume builder, given the chosen one. */
+/** Returns a function that returns the name of the AI model in use, given the id of the chosen one. */
 export function useModelLabel(): (chosen: string | null) => string {
   const { catalog, provider, isUncertain } = useModelCatalog(() => 'resume_builder')
 

@@ -6,21 +6,26 @@ import { HhAccountChanged, requireHhAccount } from '@shared/lib/requireHhAccount
 import { dashboardQuery } from '@shared/lib/serverQueries'
 
 /**
- * The HH account that a new resume is for: the one that was active when the user opened the builder. The server
- * publishes to whichever is active by then, and the user can switch on the website or on a phone.
+ * Makes sure that a new resume is published to the right HH account. The user means the account that was active when
+ * they opened the builder. The server publishes to the one that is active at that moment, and the user may have
+ * switched to another one on the website or on a phone.
  */
 export function useTargetAccount() {
   let target: number | undefined
   watch(activeHhAccount, (id) => (target ??= id ?? undefined), { immediate: true, flush: 'sync' })
 
-  /** Call it before a publication. After a switch it rejects once, and names the account that the next press is for. */
+  /**
+   * Call it before a publication. If the account has changed, it rejects with an error that names the new one. If the
+   * user tries again, the resume goes to that account.
+   */
   async function confirm(): Promise<void> {
     try {
       await requireHhAccount(target)
     } catch (failure) {
       if (!(failure instanceof HhAccountChanged)) throw failure
       const id = activeHhAccount.value
-      // No account is left: the server refuses, and says what to do.
+      // There is no active account any more. Let the server refuse the publication; the user then sees its error
+      // message.
       if (!id) return
       const dashboard = await dashboardQuery.ensure().catch(() => null)
       target = id
@@ -36,7 +41,10 @@ export function useTargetAccount() {
     }
   }
 
-  /** Call it before a published resume is chosen for applications: other accounts don't have it. */
+  /**
+   * Call it before a published resume is chosen for applications. Rejects if another account is active, because only
+   * the account to which it was published has it.
+   */
   async function requireOwner(): Promise<void> {
     try {
       await requireHhAccount(target)
@@ -49,7 +57,7 @@ export function useTargetAccount() {
     }
   }
 
-  /** The next resume is for the account that is active now. */
+  /** Call it before a new resume. It will go to the account that is active now. */
   function reset(): void {
     target = activeHhAccount.value ?? undefined
   }
