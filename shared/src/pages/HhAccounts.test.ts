@@ -1,5 +1,6 @@
 import { flushPromises, mount, type VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { createMemoryHistory, createRouter } from 'vue-router'
 import { createApi, type HhSession } from '@shared/api'
 import LoginForm from '@shared/components/account/hh/LoginForm.vue'
 import { onServerStateEvent } from '@shared/lib/serverStateBus'
@@ -32,10 +33,13 @@ function answer({ method, path }: RecordedCall) {
 
 async function openPage() {
   fakeService(answer)
-  const page = mount(HhAccounts, { attachTo: document.body, global: { stubs: { RouterLink: true } } })
+  const routes = [{ path: '/:page(.*)', component: { render: () => null } }]
+  const router = createRouter({ history: createMemoryHistory(), routes })
+  const page = mount(HhAccounts, { attachTo: document.body, global: { plugins: [router] } })
   await flushPromises()
   return {
     page,
+    router,
     /** Presses the last button of that name: a dialog's comes after the page's. */
     async press(name: string) {
       const found = [...document.querySelectorAll('button')].filter(
@@ -133,6 +137,25 @@ it('says in the row of an account why its change failed, until one succeeds', as
   special = {}
   await press('Выбрать')
   expect(page.find('[role="alert"]').exists()).toBe(false)
+})
+
+it('asks before it gives up a sign-in whose code is on its way', async () => {
+  special['POST /hh/login/identifier'] = () => ({ ok: true, step: 'otp' })
+  const { page, press, router } = await openPage()
+  await press('Подключить аккаунт hh.ru')
+  await press('Код на телефон')
+  await router.push('/before')
+  await page.get('input').setValue('9161234567')
+  await page.get('form').trigger('submit')
+  await flushPromises()
+  void router.push('/after')
+  await flushPromises()
+  await press('Остаться')
+  expect(router.currentRoute.value.path).toBe('/before')
+  void router.push('/after')
+  await flushPromises()
+  await press('Прервать')
+  expect(router.currentRoute.value.path).toBe('/after')
 })
 
 it('closes a sign-in whose account is in the list', async () => {
