@@ -156,6 +156,17 @@ it('stores a letter before its account is left, and stays when there is nothing 
   expect(field<HTMLTextAreaElement>(page, 'Текст письма').element.value).toBe('Письмо Анны')
 })
 
+it('leads to the empty letter that keeps the run from starting, also when its section is closed', async () => {
+  const page = await openPage()
+  await field(page, 'Поисковый запрос').setValue('аналитик')
+  await field<HTMLSelectElement>(page, 'Для Основной').setValue('1')
+  await button(page, 'сначала напиши письмо').trigger('click')
+  await settle()
+  expect(document.activeElement).toBe(field(page, 'Текст письма').element)
+  await field(page, 'Текст письма').setValue('Здравствуйте!')
+  expect(button(page, 'сначала напиши письмо')).toBeUndefined()
+})
+
 it('keeps a letter that was not saved for its account, and asks before the window closes', async () => {
   const hasQuestion = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
   const page = await openPage()

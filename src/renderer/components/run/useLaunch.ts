@@ -51,11 +51,12 @@ export function useLaunch({ boards, accounts, linkedInLetter }: Settings) {
   const hasSearch = computed(
     () => store.form.query.trim() !== '' && isValidTargetVacancies(store.form.targetVacancies),
   )
-  /** What a new user still has to do before the first start. */
+  /** What the user still has to do before the start. */
   const missing = computed(() => {
     if (boards.loading || boards.failed) return null
     if (!boards.isPlatformConnected(store.form.platform)) return 'board'
-    return store.form.query.trim() ? null : 'query'
+    if (!store.form.query.trim()) return 'query'
+    return store.form.platform === 'hh' && !accounts.letter.ready ? 'letter' : null
   })
   const canStart = computed(
     () =>
