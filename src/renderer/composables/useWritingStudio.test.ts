@@ -22,7 +22,7 @@ function open(generate?: typeof api.linkedinWriting) {
   return scope.run(() => useWritingStudio(dependencies))!
 }
 
-/** A promise that a test settles. */
+/** Returns a promise and a function that resolves it. */
 function gate() {
   let open = () => {}
   const passed = new Promise<void>((resolve) => (open = resolve))
@@ -294,7 +294,7 @@ it('shows the last page when the library has become shorter', async () => {
   expect([studio.filters.offset, studio.library.length, studio.total]).toEqual([0, 50, 50])
 })
 
-/** Answers as the service does, with `result`. */
+/** Returns a function that answers as the service does, with `result`. */
 const answering = (result: WritingGenerateResponse['result'], changes: object = {}) =>
   vi.fn(({ request_id, action, sources }: WritingGenerateRequest) =>
     Promise.resolve({ ok: true, request_id, action, used_sources: sources, result, ...changes }),

@@ -22,8 +22,8 @@ interface Dependencies extends Partial<StudioConnection> {
 }
 
 /**
- * The state of the writing studio: the open document with its saving, the library, versions, and proposals of the AI. It
- * ends with the page. Documents belong to one user; a change of the user closes everything.
+ * The state of the page for writing LinkedIn texts: the open document, the list of documents, the saved versions, and
+ * the AI's proposals. Documents belong to one user. If another user signs in, everything is closed.
  */
 export function useWritingStudio({
   account = getAuthenticatedAccountId,
@@ -35,15 +35,18 @@ export function useWritingStudio({
   const { draft, error, notice, edit } = open
 
   const working = ref(false)
-  /** Set by the publication while it holds the document. */
+  /** The document is being published and can't be changed. The publication sets this. */
   const publishing = ref(false)
   const busy = computed(() => working.value || publishing.value)
-  /** Adds the user's active resume to requests to the AI. */
+  /** Whether the AI also gets the user's active resume. */
   const includeResume = ref(false)
   watch(includeResume, () => edit.value++, { flush: 'sync' })
   open.onOwnerChange(() => (includeResume.value = false))
 
-  /** Runs one operation at a time. It returns whether it succeeded, and must stop once `isOwner` returns false. */
+  /**
+   * Runs an operation, unless another one is running, and returns whether it has succeeded. The operation has to stop
+   * when `isOwner` returns false: then another user has signed in.
+   */
   async function exclusively(operation: (isOwner: () => boolean) => Promise<boolean>): Promise<boolean> {
     if (busy.value || !open.checkOwner()) return false
     const isOwner = open.captureOwner()
@@ -60,14 +63,14 @@ export function useWritingStudio({
 
   const waiting: (() => void)[] = []
   const applyWaiting = () => waiting.splice(0).forEach((change) => change())
-  /** Applies a change of the document once no operation would replace its result. */
+  /** Calls `change` as soon as no operation is running that would overwrite its result. */
   function whenFree(change: () => void): void {
     waiting.push(change)
     if (!busy.value) applyWaiting()
   }
   watch(busy, (isBusy) => isBusy || applyWaiting(), { flush: 'sync' })
 
-  /** Saves everything before another document is opened. */
+  /** Saves the open document. Returns false if that failed; then no other document can be opened. */
   async function saveBeforeSwitch(): Promise<boolean> {
     do {
       applyWaiting()
@@ -107,13 +110,16 @@ export function useWritingStudio({
       if (!(await saveBeforeSwitch()) || !isOwner()) return false
       const document = await (await client()).writingGet(id)
       if (!isOwner() || !open.isOwnedBy(document.owner_id)) return false
-      // The user's profile may have arrived in the meantime.
+      // The text of the user's LinkedIn profile may have been added meanwhile.
       if (!(await saveBeforeSwitch()) || !isOwner()) return false
       switchTo(document)
       return true
     })
 
-  /** The id of the open document's copy, until the next edit: a repeated attempt must not make a second copy. */
+  /**
+   * The id for a copy of the open document. It stays the same until the next change, so that a repeated attempt doesn't
+   * create a second copy.
+   */
   let reserved = { id: '', source: '', edit: -1 }
   function reserveCopyId(source: string): string {
     if (reserved.source !== source || reserved.edit !== edit.value) {
@@ -122,7 +128,7 @@ export function useWritingStudio({
     return reserved.id
   }
 
-  /** Saves a content as a document of its own. Without one, it copies the open document, and the user goes on in the copy. */
+  /** Saves `content` as a new document. Without it, copies the open document and opens the copy. */
   async function saveCopy(content?: WritingContent, id?: string): Promise<boolean> {
     const source = draft.value
     if (!source) return false
@@ -132,14 +138,14 @@ export function useWritingStudio({
         sidecar.writingCreate(copyId, source.owner_id, writingContent(content ?? source))
       const copy = await create(await client()).catch(async (failure: unknown) => {
         if (isRefusal(failure) || !isOwner()) throw failure
-        // Only the answer may have been lost. The same id makes no second copy.
+        // The answer may have been lost. A request with the same id doesn't create a second copy.
         return create(await client())
       })
       if (!isOwner() || !open.isOwnedBy(copy.owner_id)) return false
       if (!content) {
         moveUnfinishedWriting(source.id, copy.id)
         open.show(copy)
-        // The versions on screen belong to the former document.
+        // The versions that are shown belong to the old document.
         lists.clearVersions()
         void lists.loadVersions()
       }
@@ -167,7 +173,10 @@ export function useWritingStudio({
     }
   }
 
-  /** Returns the document with a change whose answer was lost, or null if the change was not carried out. */
+  /**
+   * Call it when the answer to a change was lost. Returns the stored document if it has the change, or null if it
+   * doesn't.
+   */
   async function findChanged(kind: Change, last: WritingDraft, value: unknown): Promise<WritingDraft | null> {
     const stored = await open.readStored()
     if (!stored) throw new Error('answer_lost')
@@ -185,8 +194,9 @@ export function useWritingStudio({
   }
 
   /**
-   * Restores a version, archives or brings back the document, marks it as reviewed, or saves a version; a checkpoint with
-   * a content then replaces the text with it. Refused when `expectedEdit` is given and the user has edited since.
+   * Changes the stored document. "restore" brings back a version, "archive" archives the document or brings it back,
+   * "review" marks it as checked by the user, and "checkpoint" saves a version and then replaces the text, if one is
+   * given. Does nothing if the document has changed since `expectedEdit`.
    */
   const mutate = (kind: Change, value?: number | boolean | WritingContent, expectedEdit?: number) =>
     exclusively(async (isOwner) => {
@@ -240,7 +250,10 @@ export function useWritingStudio({
     flush: open.flush,
     fail: open.fail,
     succeed: open.succeed,
-    /** After a refusal because the stored document is newer: shows that one, or the conflict with unsaved edits. */
+    /**
+     * Call it when a request was refused because the stored document is newer. Loads that document or, if the user has
+     * unsaved changes, shows the conflict.
+     */
     catchUp: () => open.explainFailure('revision_conflict'),
     ...lists,
     ...proposals,
@@ -256,5 +269,5 @@ export function useWritingStudio({
   })
 }
 
-/** Whether the sidecar has refused a request. After any other failure it may have carried the request out. */
+/** Returns whether the sidecar has refused a request. After any other error, the request may have been carried out. */
 const isRefusal = (failure: unknown) => failure instanceof SidecarRequestError

@@ -1,6 +1,6 @@
 import { desktopBridge } from '@/lib/desktopBridge'
 
-/** Opens a page of LinkedIn in the system's browser. Returns what to tell the user, or an empty text. */
+/** Opens a page of LinkedIn in the system's browser. Returns an error message, or an empty text. */
 export async function openLinkedIn(url: string | null | undefined): Promise<string> {
   try {
     await desktopBridge().openExternal(url ?? '')

@@ -5,16 +5,19 @@ import { plainCopy } from '@shared/utils/plainCopy'
 
 export type RewriteInstruction = NonNullable<WritingGenerateRequest['instruction']>
 
-/** What the AI proposes. It changes nothing until the user applies it. */
+/** A proposal of the AI. Nothing changes until the user applies it. */
 export interface WritingProposal {
   response: WritingGenerateResponse
-  /** The document for which it was requested. */
+  /** The document for which the proposal was requested, as it was then. */
   source: WritingDraft
-  /** The edit counter at that time. */
+  /** The number of changes to the document at that time (`edit` in `useOpenDraft`). */
   edit: number
-  /** The ids of the documents that its copies become, so that a repeated copy makes no second one. */
+  /**
+   * The ids for new documents that are made from this proposal. They are fixed, so that a repeated request doesn't
+   * create a second document.
+   */
   postIds: string[]
-  /** Those ids whose documents exist. */
+  /** The ids in `postIds` whose documents have been created. */
   savedPosts: string[]
 }
 
@@ -44,7 +47,7 @@ export function generateRequest(
   }
 }
 
-/** Whether an answer has what its action promises. */
+/** Returns whether the answer contains what was requested. */
 export function isComplete({ action, result }: WritingGenerateResponse): boolean {
   switch (action) {
     case 'ideas':
@@ -58,13 +61,13 @@ export function isComplete({ action, result }: WritingGenerateResponse): boolean
   }
 }
 
-/** Returns the document's content with the proposal applied, or null for posts, which become documents of their own. */
+/** Returns the content of the document with the proposal applied. Null for posts, which become new documents. */
 export function proposedContent({ response, source }: WritingProposal): WritingContent | null {
   const { action, result, used_sources: sources = source.sources } = response
   const content = { ...writingContent(source), sources: plainCopy(sources) }
   if (!result || action === 'repurpose') return null
   if (action === 'ideas') return { ...content, ideas: plainCopy(result.ideas ?? []) }
-  // An empty title must not erase the author's.
+  // Keep the user's title if the AI hasn't proposed any.
   const title = result.title || content.title
   if (action === 'outline') return { ...content, title, outline: outlineText(result.sections ?? []) }
   return {
@@ -80,7 +83,7 @@ const outlineText = (sections: { heading: string; points: string[] }[]) =>
     .map(({ heading, points }) => [heading, ...points.map((point) => `- ${point}`)].join('\n'))
     .join('\n\n')
 
-/** Returns the content of one of the posts made from an article. */
+/** Returns the content for a new document with one of the posts that the AI has made from an article. */
 export function postContent({ response, source }: WritingProposal, index: number): WritingContent | null {
   const post = response.result?.posts?.[index]
   if (response.action !== 'repurpose' || !post) return null

@@ -3,9 +3,9 @@ import { writingContent, writingContentKey } from '@/lib/writingContent'
 import { writingErrorCode } from '@/lib/writingErrors'
 
 /**
- * Saves what was typed last when the page goes away before its save has ended, for example because the session has
- * expired. `first` is the content of a new document whose creation wasn't confirmed, `answer` that of the last write. A
- * text that is refused because the document has changed elsewhere becomes a document of its own.
+ * Saves the latest text of a document when the page closes before it is saved, for example because the session has
+ * expired. `first` is the content of a new document that was sent but not confirmed yet, and `answer` belongs to the
+ * last request that saved something. If the document has changed elsewhere, the text is saved as a new one.
  */
 export async function saveLastEdits(
   client: () => Promise<SidecarClient>,
@@ -28,6 +28,6 @@ export async function saveLastEdits(
       await sidecar.writingCreate(crypto.randomUUID(), owner, content)
     }
   } catch {
-    // The page is gone, so there is nobody to tell.
+    // The page is closed, so no error can be shown.
   }
 }

@@ -6,13 +6,13 @@ import type { OpenDraft } from './useOpenDraft'
 
 const DRAFTS_PER_PAGE = 50
 
-/** The library's current page, and the versions of the open document. */
+/** Loads the list of the user's documents, page by page, and the versions of the open document. */
 export function useDraftLists(client: () => Promise<SidecarClient>, open: OpenDraft) {
   const library = shallowRef<WritingDraft[]>([])
   const total = ref(0)
-  /** True once the user's library has been read. */
+  /** The list of documents has loaded at least once. */
   const libraryRead = ref(false)
-  /** The last attempt to read the library failed. */
+  /** The last attempt to load the list of documents has failed. */
   const libraryFailed = ref(false)
   const filters = reactive({ search: '', format: '', archived: false, offset: 0 })
   const versions = shallowRef<WritingVersion[]>([])
@@ -64,7 +64,7 @@ export function useDraftLists(client: () => Promise<SidecarClient>, open: OpenDr
     }
   }
 
-  /** Forgets the versions when another document is opened. */
+  /** Call it when another document is opened. */
   function clearVersions(): void {
     versionReads.cancel()
     versions.value = []

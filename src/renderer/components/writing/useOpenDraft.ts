@@ -12,13 +12,13 @@ import { saveLastEdits } from './saveLastEdits'
 
 const AUTOSAVE_MS = 800
 const OWNER_CHECK_MS = 500
-/** How long the sidecar has to recover before a write without an answer is repeated. */
+/** How long to wait before a request without an answer is repeated. */
 const REPEAT_MS = 5000
-/** How long a message about something else outlasts the saves of a user who is typing. */
+/** An error message stays at least that long, even if the user is typing and each save would remove it. */
 const READING_MS = 5000
 
 export interface StudioConnection {
-  /** Returns the signed-in user's id. */
+  /** Returns the id of the signed-in user. */
   account: () => string | null
   client: () => Promise<SidecarClient>
 }
@@ -26,19 +26,23 @@ export interface StudioConnection {
 export type OpenDraft = ReturnType<typeof useOpenDraft>
 
 /**
- * The open document: its edits, and how they are saved. Each write names the owner and the revision that it is based on,
- * and is refused when either has changed. Records are replaced, never changed, so a reference is a snapshot.
+ * Holds the open document and saves it while the user is typing. The sidecar stores documents and increases a
+ * document's `revision` with each change. Each request contains the owner and the revision on which it is based, and is
+ * refused if the stored document has others. Documents are never changed in place, so a reference to one is a snapshot.
  */
 export function useOpenDraft({ account, client }: StudioConnection) {
   const draft = shallowRef<WritingDraft | null>(null)
-  /** The stored document when it has changed elsewhere. Nothing is saved until the user has saved their text as a copy. */
+  /**
+   * The stored document, if it was changed elsewhere while the user has unsaved changes here. Nothing more is saved
+   * until the user has saved their own text as a copy.
+   */
   const remote = shallowRef<WritingDraft | null>(null)
   const error = ref('')
   const notice = ref('')
   const saveState = ref<'saved' | 'pending' | 'saving' | 'unsaved'>('saved')
-  /** Grows with each change of what the user sees, so that a result for an older state can be told. */
+  /** Increases with each change that the user can see. A result that was requested at another number is out of date. */
   const edit = ref(0)
-  /** The key of the stored content; empty for a new document. */
+  /** The stored content in a form that can be compared. Empty for a new document. */
   const baseline = ref('')
 
   const inputError = computed(() => (draft.value ? writingInputError(draft.value) : ''))
@@ -53,19 +57,22 @@ export function useOpenDraft({ account, client }: StudioConnection) {
   let timer: ReturnType<typeof setTimeout> | undefined
   let reportedAt = -Infinity
   let saving: Promise<boolean> | null = null
-  /** The content of a new document that was sent and not yet confirmed. It is repeated as it was. */
+  /**
+   * The content with which a new document is being created. If no answer arrives, the same content has to be sent
+   * again.
+   */
   let first: WritingContent | null = null
-  /** The answer to the write that was sent last. */
+  /** The answer to the last request that saved something. */
   let answer: Promise<WritingDraft> | null = null
-  /** What was sent without an answer since the last successful save: the sidecar may have stored it. */
+  /** Contents that were sent without getting an answer. The sidecar may have stored any of them. */
   let unconfirmed: WritingContent[] = []
-  /** The stored document may be newer than the one on screen: a change of it was sent and never answered. */
+  /** The stored document may be newer than the one on the page, because a request to change it got no answer. */
   let isBehind = false
   const ownerListeners: (() => void)[] = []
   const saveListeners: (() => void)[] = []
   const catchUpListeners: ((stored: WritingDraft) => void)[] = []
 
-  /** Returns whether the studio still serves the signed-in user. Closes everything when the user has changed. */
+  /** Returns whether the same user is still signed in. If not, closes the document. */
   function checkOwner(): boolean {
     const current = account()
     if (current === owner) return active && current !== null
@@ -76,7 +83,7 @@ export function useOpenDraft({ account, client }: StudioConnection) {
     return false
   }
 
-  /** Returns a check that the user is still the same as now. */
+  /** Returns a function that tells later whether the same user is still signed in. */
   function captureOwner(): () => boolean {
     const own = owner
     return () => checkOwner() && owner === own
@@ -84,7 +91,7 @@ export function useOpenDraft({ account, client }: StudioConnection) {
 
   const isOwnedBy = (ownerId: number) => Number(owner) === ownerId
 
-  /** Whether an answer is for the signed-in user and the open document. */
+  /** Returns whether an answer is about the open document and the signed-in user. */
   const matches = ({ id, owner_id: ownerId }: Pick<WritingDraft, 'id' | 'owner_id'>) =>
     checkOwner() && draft.value?.id === id && isOwnedBy(ownerId)
 
@@ -99,7 +106,7 @@ export function useOpenDraft({ account, client }: StudioConnection) {
     edit.value++
   }
 
-  /** Opens a document as it is stored, or a new one with revision 0. */
+  /** Opens a stored document, or a new one with revision 0. */
   function show(document: WritingDraft): void {
     close()
     draft.value = document
@@ -108,7 +115,7 @@ export function useOpenDraft({ account, client }: StudioConnection) {
 
   function update(changes: Partial<WritingContent>): void {
     if (!checkOwner() || !draft.value) return
-    // Only the list is copied. Copying a long text with each letter would slow down typing.
+    // Copy only the list of facts. Copying a long text at each key press would slow down typing.
     const facts = changes.sources && { sources: plainCopy(changes.sources), ideas: [], review_items: [] }
     draft.value = { ...draft.value, ...changes, ...facts, reviewed_revision: null }
     edit.value++
@@ -121,7 +128,7 @@ export function useOpenDraft({ account, client }: StudioConnection) {
     if (!remote.value) timer = setTimeout(() => void flush(), AUTOSAVE_MS)
   }
 
-  /** Saves now. Resolves to true when nothing is unsaved any more. */
+  /** Saves at once. Resolves to true if nothing unsaved is left. */
   async function flush(): Promise<boolean> {
     clearTimeout(timer)
     if (!checkOwner()) return false
@@ -130,7 +137,7 @@ export function useOpenDraft({ account, client }: StudioConnection) {
       return dirty.value && saveState.value !== 'unsaved' ? flush() : !dirty.value
     }
     if (!dirty.value && !isBehind) {
-      // The user may have taken their edit back.
+      // There is nothing to save: the user may have undone their change.
       endSave()
       return true
     }
@@ -139,14 +146,14 @@ export function useOpenDraft({ account, client }: StudioConnection) {
     return saving
   }
 
-  /** Returns whether the content can't be saved as it is, after saying why. */
+  /** Returns true, and shows why, if the document can't be saved now. */
   function isRefused(): boolean {
     if (!inputError.value && !remote.value) return false
     error.value = inputError.value || explain('revision_conflict')
     return true
   }
 
-  /** Writes until what was typed meanwhile is saved as well. */
+  /** Saves the document, and then again if the user has typed more meanwhile. */
   async function save(): Promise<boolean> {
     if (isBehind && !(await catchUp())) return false
     while (draft.value && dirty.value) {
@@ -169,7 +176,7 @@ export function useOpenDraft({ account, client }: StudioConnection) {
     return true
   }
 
-  /** Sends the content as it is now. Returns false when the user has changed meanwhile. */
+  /** Sends the current content. Returns false if another user or document is open when the answer arrives. */
   async function write(last: WritingDraft): Promise<boolean> {
     const { id, owner_id: owner, revision } = last
     const sidecar = await client()
@@ -205,7 +212,7 @@ export function useOpenDraft({ account, client }: StudioConnection) {
     if (Date.now() - reportedAt > READING_MS) error.value = ''
   }
 
-  /** Shows the failure of something that runs while the user types. */
+  /** Shows an error that has nothing to do with saving. It stays for some seconds even if a save succeeds meanwhile. */
   function report(problem: string): void {
     fail(problem)
     reportedAt = Date.now()
@@ -217,13 +224,13 @@ export function useOpenDraft({ account, client }: StudioConnection) {
     reportedAt = -Infinity
   }
 
-  /** Shows a success in place of an earlier failure, unless that is of a text which is still unsaved. */
+  /** Shows a success. It replaces an earlier error, unless that says that the text is unsaved. */
   function succeed(news: string): void {
     notice.value = news
     if (saveState.value !== 'unsaved') error.value = ''
   }
 
-  /** Takes over the stored revision and keeps what the user has typed since `sent`. */
+  /** Call it when `sent` has been saved as `stored`. The user's later changes are kept. */
   function acceptSaved(stored: WritingDraft, sent: WritingContent): void {
     if (!draft.value || !matches(stored)) return
     first = null
@@ -233,14 +240,14 @@ export function useOpenDraft({ account, client }: StudioConnection) {
     draft.value = isSame(merged, sent) ? merged : { ...merged, reviewed_revision: null }
   }
 
-  /** Shows the document as it is stored now. */
+  /** Replaces the document with the stored one. */
   function acceptStored(stored: WritingDraft): void {
     draft.value = stored
     baseline.value = writingContentKey(stored)
     saveState.value = 'saved'
   }
 
-  /** Reads the document as it is stored. Returns null without an answer, and then tries again until there is one. */
+  /** Loads the stored document. Returns null if that failed; it is then repeated until it succeeds. */
   async function readStored(): Promise<WritingDraft | null> {
     const last = draft.value
     if (!last) return null
@@ -256,15 +263,15 @@ export function useOpenDraft({ account, client }: StudioConnection) {
   }
 
   /**
-   * Shows the document as it is stored. If that would replace other edits of the user, it becomes `remote` instead.
-   * Returns false then, and without an answer.
+   * Loads the stored document and shows it. Returns false if that failed, or if it would overwrite changes of the user:
+   * in that case it is set as `remote`.
    */
   async function catchUp(): Promise<boolean> {
     const stored = await readStored()
     if (!stored || !draft.value) return false
     const key = writingContentKey(stored)
     const own = [draft.value, ...unconfirmed].map(writingContentKey)
-    // It was archived, for example.
+    // Something else has changed than the text. The document may have been archived, for example.
     const hasSameText = key === baseline.value && stored.revision > draft.value.revision
     if (!dirty.value) {
       if (key !== baseline.value) edit.value++
@@ -281,8 +288,8 @@ export function useOpenDraft({ account, client }: StudioConnection) {
   }
 
   /**
-   * Shows why a write failed, and after a conflict the document as it is stored. Returns true when the write can be
-   * repeated: nobody else's text stands in its way.
+   * Shows why saving has failed. If the stored document is newer, it is loaded. Returns true if saving can be repeated
+   * without overwriting another text.
    */
   async function explainFailure(failure: unknown): Promise<boolean> {
     fail(explain(failure))
@@ -323,11 +330,11 @@ export function useOpenDraft({ account, client }: StudioConnection) {
     report,
     fail,
     succeed,
-    /** Called after the user has changed. */
+    /** The listener is called when another user has signed in. */
     onOwnerChange: (listener: () => void) => void ownerListeners.push(listener),
-    /** Called after each successful save. */
+    /** The listener is called after each successful save. */
     onSaved: (listener: () => void) => void saveListeners.push(listener),
-    /** Called after the stored document has taken the place of an outdated one. */
+    /** The listener is called when a newer document was loaded from the sidecar. */
     onCaughtUp: (listener: (stored: WritingDraft) => void) => void catchUpListeners.push(listener),
   }
 }

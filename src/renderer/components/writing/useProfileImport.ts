@@ -7,9 +7,9 @@ import { t } from '@shared/i18n'
 import type { OpenDraft } from './useOpenDraft'
 
 /**
- * Adds the text of the user's LinkedIn profile to the facts of a document. Reading it takes a while. If the user opens
- * another document or leaves the page, it is added as soon as its document is open again. `whenFree` calls a function
- * once no other operation could undo its change.
+ * Adds the text of the user's LinkedIn profile to the facts in a document. Reading the profile takes a while. If the
+ * user opens another document or leaves the page meanwhile, the text is added when the first document is opened again.
+ * `whenFree` has to call the given function as soon as no other operation is changing the document.
  */
 export function useProfileImport(
   client: () => Promise<SidecarClient>,

@@ -21,13 +21,16 @@ interface Documents {
   generate: typeof api.linkedinWriting
 }
 
-/** Proposals of the AI for the open document. One is awaited at a time, and the latest is kept until the user decides. */
+/**
+ * Asks the AI for proposals for the open document. There is one request at a time, and its result is kept until the
+ * user applies or closes it.
+ */
 export function useProposals(open: OpenDraft, documents: Documents) {
   const { draft, edit, error, notice } = open
   const proposal = shallowRef<WritingProposal | null>(null)
   const proposalStale = computed(() => proposal.value !== null && proposal.value.edit !== edit.value)
   const generating = ref(false)
-  /** The id of the awaited request; empty without one. */
+  /** The id of the request whose answer is expected; empty if there is none. */
   let awaited = ''
   let abort: AbortController | null = null
 
@@ -107,7 +110,7 @@ export function useProposals(open: OpenDraft, documents: Documents) {
     proposal.value = { ...proposal.value, savedPosts: [...proposal.value.savedPosts, id] }
   }
 
-  // It was applied, although that was never answered.
+  // The proposal was applied, but the answer was lost. The newly loaded document shows it.
   open.onCaughtUp((stored) => {
     const content = proposedContent()
     if (content && writingContentKey(content) === writingContentKey(stored)) proposal.value = null
@@ -131,7 +134,10 @@ export function useProposals(open: OpenDraft, documents: Documents) {
   }
 }
 
-/** Returns what the user has to add before a request; null when nothing is missing, and an empty text without words. */
+/**
+ * Returns a message about what the user has to enter before the request. Null if nothing is missing; an empty text if
+ * the request is impossible and no message is needed.
+ */
 function missingFor(
   action: WritingAction,
   { topic, body_markdown: body, format }: Pick<WritingContent, 'topic' | 'body_markdown' | 'format'>,

@@ -5,19 +5,19 @@ import type { WritingStudio } from '@/composables/useWritingStudio'
 import { registerWritingLeaveGuard } from '@/lib/writingLeaveGuard'
 import { warnBeforeUnload } from '@shared/lib/unloadWarning'
 
-/** Most texts are saved sooner, and need no message. */
+/** A message appears only if saving takes longer than this. */
 const QUICK_MS = 200
 const WAIT = 'Дождитесь результата публикации или проверки состояния.'
 
 /**
- * Keeps the user on the page until their text is saved and the state of its publication is known. `isLeaving` is true
- * while the page closes as soon as the text is saved. If it can't be saved, `answer` is set, and takes the user's answer
- * to the question whether they leave without their last edits.
+ * Keeps the user on the page until their text is saved and the result of a publication is known. `isLeaving` is true
+ * while the page waits for the save before it closes. If saving fails, the user is asked whether to leave without their
+ * latest changes: `answer` is then a function, which the page calls with their decision.
  */
 export function useWritingLeave(studio: WritingStudio, publication: { leave: () => boolean }) {
   const isLeaving = ref(false)
   const answer = shallowRef<((leave: boolean) => void) | null>(null)
-  /** Says why the page must stay open, if it must. */
+  /** Returns false, and shows why, if a publication keeps the page open. */
   function mayLeave(): boolean {
     const isFree = publication.leave()
     if (!isFree) studio.error = WAIT
@@ -30,7 +30,7 @@ export function useWritingLeave(studio: WritingStudio, publication: { leave: () 
   async function saveFirst(): Promise<boolean> {
     const timer = setTimeout(() => (isLeaving.value = true), QUICK_MS)
     let isSaved = await studio.flush()
-    // The sidecar didn't answer. The studio would try again soon, so the page waits for that, too.
+    // The sidecar didn't answer. The studio would repeat the request in a few seconds anyway, so do it now and wait.
     if (!isSaved && studio.saveState === 'unsaved') isSaved = await studio.flush()
     clearTimeout(timer)
     isLeaving.value = false
@@ -45,7 +45,7 @@ export function useWritingLeave(studio: WritingStudio, publication: { leave: () 
     if (answer.value === own) answer.value = null
     return leave
   }
-  // The studio goes on trying.
+  // While the question is open, the studio goes on trying to save. If that succeeds, the page closes.
   watch(
     () => studio.dirty,
     (isDirty) => {
@@ -54,11 +54,11 @@ export function useWritingLeave(studio: WritingStudio, publication: { leave: () 
   )
 
   onBeforeRouteLeave(async ({ path }) => {
-    // The session has ended. The studio saves the last edits after the page has closed.
+    // The session has ended. The studio saves the latest text after the page has closed.
     if (path === '/login' || !isAuthenticated()) return true
     if (!mayLeave()) return false
     if (!studio.dirty || (await saveFirst())) return true
-    // Otherwise nobody could leave while the sidecar doesn't respond.
+    // Without this question, the user could not leave as long as the sidecar doesn't respond.
     if (studio.saveState === 'unsaved' && !studio.remote) return askToLeave()
     studio.error ||= 'Сохраните копию или повторите сохранение, прежде чем уйти со страницы.'
     return false

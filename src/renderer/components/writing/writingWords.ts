@@ -15,7 +15,7 @@ export const TONES = [
   labelled('analytical', () => t('Разбор')),
 ]
 
-/** Why a version of a document was kept. */
+/** The reasons for which a version of a document was saved. */
 export const VERSION_REASONS: Words = {
   created: () => t('Создание'),
   manual: () => t('Сохранённая версия'),
@@ -24,7 +24,7 @@ export const VERSION_REASONS: Words = {
   restored: () => t('Восстановление'),
 }
 
-/** The steps of a text's preparation. */
+/** The steps in which a text is written. */
 export const STEPS = [
   labelled('brief', () => t('1. Основа')),
   labelled('outline', () => t('2. План')),

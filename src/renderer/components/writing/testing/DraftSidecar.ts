@@ -10,13 +10,13 @@ import type { ProfileTextAnswer } from '@shared/lib/profileTools'
 
 export const OWNER = 42
 
-/** The sidecar's drafts in memory, for tests. It refuses outdated revisions as the real one does. */
+/** Stores documents in memory as the sidecar does. Requests with an outdated revision are refused. */
 export class DraftSidecar {
   readonly documents = new Map<string, WritingDraft>()
   readonly #former = new Map<string, WritingDraft>()
-  /** The names of all requests so far. */
+  /** The names of the requests that have arrived. */
   readonly requests: string[] = []
-  /** Runs after a request was carried out, before its answer. To lose the answer, throw. */
+  /** Called after a request was carried out and before it is answered. If it throws, the answer is lost. */
   beforeAnswer: (request: string) => Promise<void> | void = () => {}
   profile: ProfileTextAnswer = { ok: true, text: 'Аналитик' }
 
@@ -73,7 +73,7 @@ export class DraftSidecar {
     return this.#write('archive', id, revision, { archived_at: archived ? new Date().toISOString() : null })
   }
 
-  /** `version` is a revision: the texts of all are kept. */
+  /** `version` is the revision to restore. The texts of all revisions are kept. */
   writingRestore(id: string, _owner: number, revision: number, version: number) {
     return this.#write('restore', id, revision, writingContent(this.#former.get(`${id} ${version}`)!))
   }
