@@ -1,6 +1,7 @@
-import { mount } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { expect, it } from 'vitest'
 import type { ResumeBuilderDraft } from '@shared/api'
+import ConfirmModal from '@shared/components/ConfirmModal.vue'
 import ResumeDraftEditor from './ResumeDraftEditor.vue'
 
 const thisYear = new Date().getFullYear()
@@ -85,6 +86,16 @@ it('without jobs there is no experience; a changed school has to be checked agai
   expect(now().education[0]).toMatchObject({ institution: 'МГТУ', level_confirmed: false })
   const checked = editor.findAll<HTMLInputElement>('input[type="checkbox"]').slice(1)
   expect(checked.map(({ element }) => element.disabled)).toEqual([false, true])
+})
+
+it('asks before a described job is lost', async () => {
+  const { editor, field, press, now } = open()
+  await field('Обязанности и результаты').setValue('Закрывала квартал')
+  await press('Удалить место работы')
+  expect(now().experience).toHaveLength(1)
+  editor.getComponent(ConfirmModal).vm.$emit('confirm')
+  await flushPromises()
+  expect(now().experience).toEqual([])
 })
 
 it('a removed entry takes its delete button along, and the focus goes to the text of the next one', async () => {
