@@ -14,7 +14,8 @@ export async function openGallery(viewport = { width: 1280, height: 840 }): Prom
   })
   onTestFinished(() => browser.close())
   const page = await browser.newPage({ viewport })
-  await page.goto(`${server.resolvedUrls?.local[0]}gallery.html`)
+  // The server only now compiles the page. How long that may take is up to the test's own limit.
+  await page.goto(`${server.resolvedUrls?.local[0]}gallery.html`, { timeout: 0 })
   await page.getByRole('heading', { level: 1 }).first().waitFor()
   return page
 }
