@@ -40,6 +40,16 @@ it('says once that the network, or the service, is away, and goes on when it is 
   await link('Аккаунты HH').click()
   await says('Нет соединения с интернетом. Проверь подключение')
   expect(await page.getByRole('alert').count()).toBe(1)
+  const [tabs, banner, title] = await Promise.all(
+    [
+      page.getByRole('navigation', { name: 'Разделы: Кабинет' }),
+      page.locator('.banner'),
+      page.getByRole('heading', { level: 1 }),
+    ].map((part) => part.boundingBox()),
+  )
+  expect(banner!.y).toBeGreaterThanOrEqual(tabs!.y + tabs!.height)
+  // The line of the title is higher than its letters.
+  expect(banner!.y + banner!.height).toBeLessThanOrEqual(title!.y + 4)
   await page.context().setOffline(false)
   await says('Соединение восстановлено')
   await gone('Не удалось загрузить аккаунты')
@@ -130,6 +140,34 @@ it('takes keyboard users past the sidebar, and keeps the current tab in sight in
   await page.keyboard.press('Enter')
   await page.keyboard.press('Tab')
   expect(await page.getByLabel('Имя').evaluate((field) => field === document.activeElement)).toBe(true)
+  await page.setViewportSize(size)
+})
+
+it('squeezes no text into a column of letters when a small window is enlarged', async () => {
+  const size = page.viewportSize() ?? { width: 1280, height: 840 }
+  // A window of 800 pixels at 150 %.
+  await page.setViewportSize({ width: 533, height: 400 })
+  const filled = {
+    '/': 'Сессия активна',
+    '/applications': 'Отклик',
+    '/funnel': 'Интервью',
+    '/networking': 'К отправке',
+  }
+  for (const [path, text] of Object.entries(filled)) {
+    await open(path)
+    await page.getByText(text, { exact: true }).first().waitFor()
+    const squeezed = await page.locator('main :is(a, p, span, h1, h2, h3, label)').evaluateAll((parts) =>
+      parts
+        .filter((part) => part.children.length === 0 && part.textContent.trim().length > 8)
+        .filter((part) => !part.closest('.unseen'))
+        .filter((part) => {
+          const { width, height } = part.getBoundingClientRect()
+          return height > 4 * width
+        })
+        .map((part) => part.textContent),
+    )
+    expect({ path, squeezed }).toEqual({ path, squeezed: [] })
+  }
   await page.setViewportSize(size)
 })
 
