@@ -1,4 +1,4 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, reactive, ref, watch } from 'vue'
 import type {
   HhAccount,
   PlatformKey,
@@ -7,6 +7,7 @@ import type {
   RunProgressEvent,
   SidecarTask,
 } from '@/lib/SidecarClient'
+import { sessionRecord } from './sessionRecord'
 import { logLine, taskById, taskLogs, tasks } from './taskMirror'
 import {
   isTaskActive,
@@ -155,6 +156,36 @@ export function markRunning(): void {
   state.startedAtMs ??= Date.now()
 }
 
+const SEEN_FIELDS = [
+  'platform',
+  'runKind',
+  'startedAtMs',
+  'progress',
+  'stateLabel',
+  'liveStats',
+  'captchaVisible',
+  'manualSubmitVisible',
+  'manualSubmitMessage',
+] as const
+
+/**
+ * The single run as the window last saw it. After a reload of the window or an expired session, the sidecar tells only
+ * that it is running. Its next event may take minutes, or wait for the user to solve a captcha.
+ */
+export const seenRun = sessionRecord<Partial<LegacyRunState>>('zelvora_single_run')
+watch(
+  () => legacyRunActive.value && Object.fromEntries(SEEN_FIELDS.map((field) => [field, state[field]])),
+  (run) => {
+    if (run) seenRun.write(run)
+  },
+)
+
+/** Shows the run that the sidecar reports. */
+export function findRun(): void {
+  if (!state.running) Object.assign(state, seenRun.read())
+  markRunning()
+}
+
 /**
  * Returns a check that becomes true when a run ends. The end of a short run may be reported before its start is
  * answered.
@@ -165,6 +196,7 @@ export function watchRunEnd(): () => boolean {
 }
 
 export function endRun(): void {
+  seenRun.clear()
   state.running = state.stopping = state.captchaVisible = state.manualSubmitVisible = false
 }
 

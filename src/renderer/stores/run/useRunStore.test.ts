@@ -112,6 +112,16 @@ describe('the link', () => {
     expect(store.state).toMatchObject({ running: false, captchaVisible: false, result })
   })
 
+  it('still knows after an expired session what a single run waits for', async () => {
+    await store.init()
+    sidecar.emit({ type: 'progress', progress: 30, stats: { applied: 3 } }, { type: 'captcha' })
+    await settled()
+    resetRunStore({ keepDrafts: true })
+    sidecar.on['GET /health'] = () => ({ running: true })
+    await store.init()
+    expect(store.state).toMatchObject({ progress: 30, liveStats: { applied: 3 }, captchaVisible: true })
+  })
+
   it('connects to a sidecar that is slower than all the retries', async () => {
     sidecar.stop()
     const attempt = store.init()

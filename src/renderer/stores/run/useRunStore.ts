@@ -48,7 +48,7 @@ import {
   reviewReset,
   reviewStart,
 } from './reviewQueue'
-import { endRun, legacyRunActive, markRunning, resetRunChannel, state } from './runChannel'
+import { endRun, findRun, legacyRunActive, resetRunChannel, seenRun, state } from './runChannel'
 import { scheduleDraft } from './scheduleDraft'
 import { sidecarAway } from './sidecarAway'
 import { resetStartMark } from './startMark'
@@ -67,7 +67,8 @@ import {
 setConnectionHandlers({
   async onConnect(client, health) {
     const isCurrent = beginInEpoch()
-    if (health?.running) markRunning()
+    if (health?.running) findRun()
+    else if (health) seenRun.clear()
     state.linkedinAvailable = health?.linkedin_session === 'saved'
     state.avitoAvailable = health?.avito_session === 'saved'
     // The first page waits for this function, so it awaits only what that page needs.
@@ -114,6 +115,7 @@ export function resetRunStore({ keepDrafts = false } = {}): void {
     messageDrafts.clear()
     forgetDrafts()
     openReview.clear()
+    seenRun.clear()
     scheduleDraft.value = null
     // Kept, or the next start would send applications that the user wanted to check first.
     resetLaunchForm()
