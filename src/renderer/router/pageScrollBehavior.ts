@@ -25,6 +25,9 @@ export function createPageScrollBehavior({ delayMs = 130, keep }: Options = {}):
   }
 }
 
+/** On a busy computer the old page is still there after the delay: its length says nothing. See `App.vue`. */
+const isOldPageThere = () => document.querySelector('.page-leave-active') !== null
+
 /** Waits until the page is long enough. Returns false when the user has gone on meanwhile. */
 async function canReach(top: number): Promise<boolean> {
   const ended = new AbortController()
@@ -32,7 +35,7 @@ async function canReach(top: number): Promise<boolean> {
   for (const act of ['wheel', 'pointerdown', 'keydown', 'popstate'])
     window.addEventListener(act, () => ended.abort(), { signal, capture: true, passive: true })
   const end = Date.now() + LOADING_MS
-  const isShort = () => document.documentElement.scrollHeight - window.innerHeight < top
+  const isShort = () => isOldPageThere() || document.documentElement.scrollHeight - window.innerHeight < top
   while (!signal.aborted && isShort() && Date.now() < end) await pause(30)
   const isFree = !signal.aborted
   ended.abort()
