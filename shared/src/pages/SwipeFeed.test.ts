@@ -111,6 +111,22 @@ it('asks for the next page at three cards, and shows no vacancy twice', async ()
   expect(feed.text()).toContain('Вакансии закончились.')
 })
 
+it('shows HTML entities as the characters they stand for, also in what it tells the server about a like', async () => {
+  const coded = {
+    title: 'C&amp;A &lt;b&gt;',
+    employer: 'A&amp;amp;B',
+    salary: '100&nbsp;&#8381;',
+    area: 'Орёл&#33;',
+  }
+  const texts = ['C&A <b>', 'A&amp;B', '100\xA0₽', 'Орёл!']
+  const feed = await open({ 'GET /vacancies': () => ({ items: [{ id: 'v1', url: '', ...coded }] }) })
+  await feed.search()
+  for (const text of texts) expect(feed.current().element.textContent).toContain(text)
+  await feed.decide('Нравится')
+  const [title, employer, salary] = texts
+  expect(feed.sent('POST', '/vacancies/v1')[0]?.body).toMatchObject({ title, employer, salary })
+})
+
 it('stops after three more empty pages, and goes on when asked to', async () => {
   const feed = await open({ 'GET /vacancies': () => ({ items: [], has_more: true }) })
   await feed.search()

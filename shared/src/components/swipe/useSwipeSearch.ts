@@ -186,9 +186,11 @@ export type SwipeSearch = ReturnType<typeof useSwipeSearch>
 
 const isRefused = ({ error, items }: SwipeSearchAnswer) => Boolean(error) || items === undefined
 
-/** The server sometimes sends titles and names with HTML entities such as `&amp;`. */
+/** The server sometimes sends texts with HTML entities such as `&amp;`. */
 const asText = (vacancy: SwipeVacancy): SwipeVacancy => ({
   ...vacancy,
   title: decodeEntities(vacancy.title),
   employer: decodeEntities(vacancy.employer),
+  salary: vacancy.salary && decodeEntities(vacancy.salary),
+  area: vacancy.area && decodeEntities(vacancy.area),
 })
