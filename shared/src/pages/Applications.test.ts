@@ -247,6 +247,14 @@ it('an explanation that names the button for retries leads to it', async () => {
   await press('Повторить ошибки')
 })
 
+it('an explanation that names a setting leads to it', async () => {
+  const reason = 'Skipped: unfilled required questions'
+  answers['/applications'] = () => ({ items: [record(1, { status: 'skipped', cover_letter: reason })] })
+  const { page, press } = await openPage()
+  await press('Почему пропущено')
+  expect(page.get('.details a').attributes('href')).toBe('/platform?setting=questionnaires')
+})
+
 it('finds out whether a retry has started when its answer is lost', async () => {
   answers['/applications/retry-errors'] = () => Promise.reject(new TypeError('Failed to fetch'))
   answers['/apply/status'] = () => ({ state: 'running' })

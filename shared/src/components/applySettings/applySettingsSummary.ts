@@ -15,6 +15,7 @@ export const APPLY_REACH_SCORING = {
 
 /** Every control that a text elsewhere can lead to, with the section of the settings that holds it. */
 export const APPLY_SETTING_SECTION = {
+  questionnaires: 'account',
   search_mode: 'reach',
   salary: 'reach',
   area: 'reach',
@@ -91,6 +92,7 @@ export const CULPRIT_TARGETS: Readonly<Record<string, ApplySettingTarget>> = {
   blacklist: 'blacklist',
   cover_letter: 'cover_letter',
   robot_reply: 'robot_reply',
+  questionnaires: 'questionnaires',
 }
 
 /** The control behind a key. One that a newer server names leads to the search mode. */

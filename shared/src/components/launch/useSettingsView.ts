@@ -17,6 +17,7 @@ export const QUERY_SETTING_TARGETS = [
   'blacklist',
   'match_score',
   'search_mode',
+  'questionnaires',
 ] as const satisfies ApplySettingTarget[]
 
 /** Longer than usual, because the run ends if nobody answers within some minutes. */
