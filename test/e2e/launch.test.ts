@@ -24,6 +24,8 @@ it('leads from the question over its review to a run and back, by keyboard and w
   const { page, service, button, says, written } = await openLaunch()
   const query = page.getByLabel('Поисковый запрос')
   await query.fill('  аналитик ')
+  // A reload loses nothing.
+  await page.reload()
   await button('Выбери резюме для откликов').click()
   await button('Продуктовый аналитик').click()
   await query.press('Enter')

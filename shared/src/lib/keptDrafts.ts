@@ -1,3 +1,4 @@
+import { quietly } from '@shared/utils/quietly'
 import { warnBeforeUnload } from './unloadWarning'
 
 /**
@@ -20,5 +21,7 @@ export function onUserGone(forget: () => void): void {
 
 export function forgetDrafts(): void {
   keptDrafts.clear()
+  // Also what pages have stored that weren't opened since a reload, and so haven't registered their `forget`.
+  quietly(() => sessionStorage.clear())
   for (const forget of forgetters) forget()
 }

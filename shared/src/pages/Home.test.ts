@@ -338,6 +338,15 @@ it('follows a run that begins elsewhere, and keeps what was typed', async () => 
   await vi.waitFor(() => expect(query().element.value).toBe('дизайнер'), 10_000)
 })
 
+it('keeps a typed query while other pages are open, and only for its user', async () => {
+  const field = async () =>
+    (await openPage('/platform')).page.get<HTMLInputElement>('input[maxlength="1000"]')
+  await (await field()).setValue('python AND (fastapi OR django)')
+  expect((await field()).element.value).toBe('python AND (fastapi OR django)')
+  forgetDrafts()
+  expect((await field()).element.value).toBe('')
+})
+
 it('says that a run has failed when the form is back, until the next one starts', async () => {
   special['GET /apply/status'] = () => ({ state: 'failed' })
   const home = await openPage()

@@ -5,7 +5,7 @@ import { useVacancyCountPreview } from '@shared/components/applySettings/useVaca
 import { useKeptView } from '@shared/composables/useKeptView'
 import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
-import { onUserGone } from '@shared/lib/keptDrafts'
+import { sessionRecord } from '@shared/lib/sessionRecord'
 import { clampInt } from '@shared/utils/clampInt'
 import type { LaunchState } from './launchState'
 import type { LaunchAccount } from './useLaunchAccount'
@@ -15,9 +15,8 @@ import type { LaunchSettings } from './useLaunchSettings'
 export const MAX_VACANCIES = 100
 const DEFAULT_VACANCIES = 10
 
-/** What the user has typed. Kept while they visit other pages, until they sign out. */
-const typed = { query: '', target: DEFAULT_VACANCIES as number | null }
-onUserGone(() => Object.assign(typed, { query: '', target: DEFAULT_VACANCIES }))
+/** What the user has typed. Kept while they visit other pages and over a reload, until they sign out. */
+const typed = sessionRecord<{ query: string; target: number | null }>('zelvora_server_launch_form')
 
 interface Parts {
   account: LaunchAccount
@@ -33,11 +32,12 @@ export function useLaunchForm(page: LaunchState, { account, settings, resumes }:
   const route = useRoute()
   const { path } = route
   const given = () => String(route.query.q ?? '').trim()
+  const { query: typedQuery = '', target: typedTarget = DEFAULT_VACANCIES } = typed.read()
   const { query, target } = useKeptView('launch-form', {
-    query: ref(given() || typed.query),
-    target: ref(typed.target),
+    query: ref(given() || typedQuery),
+    target: ref(typedTarget),
   })
-  watch([query, target], () => Object.assign(typed, { query: query.value, target: target.value }), {
+  watch([query, target], () => void typed.write({ query: query.value, target: target.value }), {
     immediate: true,
   })
   // When the user leaves, `route` changes to the next page before this one is unmounted. Ignore the query of that page.

@@ -5,6 +5,7 @@ import { companyKey } from '@shared/components/filters/useCompanyBlacklist'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { onUserGone } from '@shared/lib/keptDrafts'
+import { warnBeforeDraftLoss } from '@shared/lib/unloadWarning'
 import { oneLine } from '@shared/utils/oneLine'
 import { type Words, wordsOf } from '@shared/utils/wordsOf'
 import { useLetterDraft } from './useLetterDraft'
@@ -22,6 +23,7 @@ const isSameList = (one: readonly string[], other: readonly string[] = []) =>
 /** Typed and not saved. They outlive the page and an expired session. */
 const typedLabels = shallowReactive(new Map<HhAccount['id'], string>())
 onUserGone(() => typedLabels.clear())
+warnBeforeDraftLoss(() => typedLabels.size > 0)
 
 /**
  * Settings that the sidecar stores for each HH account. Each one is saved separately, for the account that was active
@@ -46,7 +48,11 @@ export function useHhAccountSettings() {
 
   const label = computed({
     get: () => (active.value && (typedLabels.get(active.value.id) ?? active.value.label)) ?? '',
-    set: (typed) => active.value && typedLabels.set(active.value.id, typed),
+    set(typed) {
+      if (!active.value) return
+      if (typed === (active.value.label ?? '')) typedLabels.delete(active.value.id)
+      else typedLabels.set(active.value.id, typed)
+    },
   })
   const labelSaving = ref(false)
   const labelDirty = computed(() => oneLine(label.value) !== (active.value?.label ?? ''))

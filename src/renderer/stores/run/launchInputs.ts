@@ -9,11 +9,11 @@ import type {
   RunSettings,
   SidecarClient,
 } from '@/lib/SidecarClient'
+import { sessionRecord } from '@shared/lib/sessionRecord'
 import { warnBeforeUnload } from '@shared/lib/unloadWarning'
 import { isRecord } from '@shared/utils/isRecord'
 import { plainCopy } from '@shared/utils/plainCopy'
 import { getSidecar, init } from './connection'
-import { sessionRecord } from './sessionRecord'
 import { createStoredRecord } from './storedRecord'
 
 /** The inputs of a run. Pages edit these records in place; a start copies them. */

@@ -1,5 +1,5 @@
 import type { HhAccount, ReviewItem } from '@/lib/SidecarClient'
-import { sessionRecord } from './sessionRecord'
+import { sessionRecord } from '@shared/lib/sessionRecord'
 
 interface OpenReview {
   vids: string[]

@@ -7,7 +7,7 @@ import type {
   RunProgressEvent,
   SidecarTask,
 } from '@/lib/SidecarClient'
-import { sessionRecord } from './sessionRecord'
+import { sessionRecord } from '@shared/lib/sessionRecord'
 import { logLine, taskById, taskLogs, tasks } from './taskMirror'
 import {
   isTaskActive,
