@@ -32,6 +32,16 @@ it.each([
   expect(click(second, 1)).toBe(true)
 })
 
+it('leaves the focus where the first click has put it, and lets a double click select a word', () => {
+  const [button, text] = [add('<button>Вставить текст</button>'), add('<p>Текст</p>')]
+  const press = (target: Element, detail: number) =>
+    target.dispatchEvent(new MouseEvent('mousedown', { detail, bubbles: true, cancelable: true }))
+  press(button, 1)
+  expect(press(text, 2)).toBe(false)
+  press(text, 1)
+  expect(press(text, 2)).toBe(true)
+})
+
 it('takes no click of somebody impatient for the button that takes the place of a busy one', () => {
   const [busy, next] = [
     add('<button aria-busy="true">Останавливаем…</button>'),

@@ -38,8 +38,9 @@ function guardClicks(): void {
     const control = controlAt(event.target)
     if (isRepeated(event)) {
       isStray = control !== first || !control?.matches(REPEATS)
-      // A press also moves the focus and opens lists. In the text field that was pressed first, it selects a word.
-      if (control && (control !== first || control.matches('select'))) event.preventDefault()
+      // A press also opens lists, and moves the focus, even if only away from where the first click has put it. In the
+      // text field that was pressed first, it selects a word.
+      if (control !== first || control?.matches('select')) event.preventDefault()
     } else {
       isStray = false
       first = control
