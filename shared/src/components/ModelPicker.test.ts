@@ -25,7 +25,7 @@ async function open(props: InstanceType<typeof ModelPicker>['$props'] = {}) {
   return picker
 }
 type Picker = Awaited<ReturnType<typeof open>>
-const names = (picker: Picker) => picker.findAll('button').map((chip) => chip.text())
+const names = (picker: Picker) => picker.findAll('.chips button').map((chip) => chip.text())
 const pressed = (picker: Picker) => picker.findAll('[aria-pressed="true"]').map((chip) => chip.text())
 
 it('groups the models by kind, with a title only where there are several', async () => {
@@ -114,4 +114,14 @@ it.each([
   expect(names(picker)).toEqual(shown)
   expect(picker.find('[role="status"]').exists()).toBe(warns)
   expect(picker.emitted('update:modelValue')).toBeUndefined()
+})
+
+it('offers the models once a repeated read has worked', async () => {
+  serve(json({ detail: 'down' }, 500))
+  const picker = await open({ modelValue: 'lite' })
+  serve(catalog)
+  await picker.get('[role="status"] button').trigger('click')
+  await flushPromises()
+  expect(pressed(picker)).toEqual(['Лайт'])
+  expect(picker.find('[role="status"]').exists()).toBe(false)
 })

@@ -114,6 +114,15 @@ it.each([
   expect(asked).toHaveLength(requests)
 })
 
+it.each([
+  [{ items: null }, ''],
+  [{}, 'The answer has no items.'],
+])('a list that is %j', async (answer, error) => {
+  const list = usePagedList(() => Promise.resolve(answer), errorText)
+  await list.load()
+  expect([list.items, list.error]).toEqual([[], error])
+})
+
 it('adds pages behind what is shown, and tries a failed one again', async () => {
   const offsets: number[] = []
   const { asked, ask } = questions<{ items: number[]; has_more: boolean }>()

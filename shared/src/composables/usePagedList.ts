@@ -3,16 +3,16 @@ import { type LoadOptions, useLoad } from './useLoad'
 
 /** The members that a page of a list needs. Answers may contain more. */
 interface ListPage {
-  items?: readonly unknown[]
+  items?: readonly unknown[] | null
   has_more?: boolean
 }
 
 type ItemOf<Answer extends ListPage> = NonNullable<Answer['items']>[number]
 
-/** Returns the items of an answer. Throws if it has none at all: that is a failure, not an empty list. */
-export function itemsOf<Item>(answer: { items?: readonly Item[] } | null): readonly Item[] {
-  if (!answer?.items) throw new TypeError('The answer has no items.')
-  return answer.items
+/** Returns the items of an answer, which may be null for an empty list. Throws if they are missing: a failure. */
+export function itemsOf<Item>(answer: { items?: readonly Item[] | null } | null): readonly Item[] {
+  if (answer?.items === undefined) throw new TypeError('The answer has no items.')
+  return answer.items ?? []
 }
 
 /**

@@ -1,8 +1,10 @@
-import { ApiError, type ResumeBoostStatus } from '@shared/api'
+import { api, ApiError, type ResumeBoostStatus } from '@shared/api'
 import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
 import { activeHhAccount } from '@shared/lib/activeHhAccount'
+import { failureText } from '@shared/lib/failureText'
 import { hhMissingText } from '@shared/lib/hhMissingText'
+import { HhAccountChanged, requireHhAccount } from '@shared/lib/requireHhAccount'
 
 interface BoostUiState {
   kind: 'load_failed' | 'loading' | 'no_session' | 'cooldown' | 'available'
@@ -49,6 +51,20 @@ export function boostUiState(
   if (next && Date.parse(next) > nowMs)
     return state('cooldown', t('Доступно через {p0}', { p0: formatCooldown(next, nowMs) }))
   return state('available', t('Поднимет в топ поиска HH'))
+}
+
+/**
+ * Moves one resume to the top of HH's search, or without an address all of the HH account on screen. If another account
+ * has become active, it does nothing and rejects with `HhAccountChanged`.
+ */
+export async function boostResumes(address = '') {
+  await requireHhAccount().catch((failure: unknown) => {
+    // Not the failure itself: `lostBoostText` would say that the resumes may have been moved.
+    throw failure instanceof HhAccountChanged
+      ? failure
+      : new Error(failureText(failure, ''), { cause: failure })
+  })
+  return api.boostResumeNow(address || null)
 }
 
 /** For a request whose answer was lost: the resume may have been moved all the same. Undefined for other failures. */

@@ -126,6 +126,24 @@ it('creates one radar although the answer is lost', async () => {
   expect(sent('POST', '/radars')[0]?.body).toMatchObject({ filters: { salary_min: 90_000 } })
 })
 
+it('creates one radar when the connection goes before the answer, and the user tries again', async () => {
+  special['POST /radars'] = ({ body }) => {
+    const { filters, ...sent } = body as RadarPayload
+    radars.push({ ...DAILY, ...sent, filter_salary_min: filters.salary_min, id: 3, is_active: 1 })
+    special['GET /radars'] = lost
+    return lost()
+  }
+  const { query, press, sent, page } = await openPage()
+  await query().setValue('пекарь')
+  await press('Создать запуск')
+  expect(page.text()).toContain('Создать запуск')
+  delete special['GET /radars']
+  await query().setValue('кондитер')
+  await press('Создать запуск')
+  expect(sent('POST', '/radars')).toHaveLength(1)
+  expect(sent('PUT', '/radars/3')).toMatchObject([{ body: { query: 'кондитер' } }])
+})
+
 it('an edited radar is saved although the answer is lost, also when it belongs to another HH account now', async () => {
   const { page, press, card, query, sent } = await openPage()
   await press('Изменить', card(0))

@@ -3,7 +3,7 @@ import { api, ApiError } from '@shared/api'
 import type { useSettingsForm } from '@shared/composables/useSettingsForm'
 import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
-import { formatCooldown, lostBoostText } from '@shared/lib/resumeBoost'
+import { boostResumes, formatCooldown, lostBoostText } from '@shared/lib/resumeBoost'
 import type { useBoostHours } from './useBoostHours'
 
 const CLOCK_MS = 30_000
@@ -67,7 +67,7 @@ export function useAutoBoost(
     error.value = ''
     let offline = false
     try {
-      await api.boostResumeNow()
+      await boostResumes()
     } catch (failure) {
       error.value =
         lostBoostText(failure) ?? failureText(failure, t('Не удалось выполнить действие. Попробуй ещё раз.'))

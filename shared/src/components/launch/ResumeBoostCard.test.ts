@@ -13,9 +13,14 @@ const inMinutes = (minutes: number) => new Date(NOW + minutes * 60_000).toISOStr
 let status: Response | object
 let answer: () => Response | object | Promise<object>
 let calls: RecordedCall[]
+let active: number | undefined
 beforeEach(() => {
+  active = undefined
   vi.useFakeTimers({ now: NOW })
-  calls = fakeService(({ method }) => (method === 'GET' ? status : answer()))
+  calls = fakeService(({ method, path }) => {
+    if (path.endsWith('/settings')) return { filters: {}, hh_session_id: active }
+    return method === 'GET' ? status : answer()
+  })
 })
 afterEach(() => {
   vi.useRealTimers()
@@ -62,6 +67,16 @@ it.each<[string, () => Response | object | Promise<object>]>([
   expect(card.text()).toMatch(words)
   expect(card.get('button').attributes()).toHaveProperty('disabled')
   expect(calls.filter(({ method }) => method === 'POST').map(({ body }) => body)).toEqual([{}])
+})
+
+it('moves nothing when another HH account has become active elsewhere', async () => {
+  status = { has_session: true }
+  announceHhSwitch(7)
+  const { card, press } = await open()
+  active = 8
+  await press()
+  expect(card.text()).toContain('Аккаунт HH сменился, поэтому ничего не сделано.')
+  expect(calls.filter(({ method }) => method === 'POST')).toEqual([])
 })
 
 it('says that the sign-in has expired when there is an account all the same', async () => {

@@ -5,7 +5,8 @@ import { useLatest } from '@shared/composables/useLatest'
 import { useReconnect } from '@shared/composables/useReconnect'
 import { t } from '@shared/i18n'
 import { normalizeErrorCode } from '@shared/lib/errorDetail'
-import { boostUiState, lostBoostText } from '@shared/lib/resumeBoost'
+import { HhAccountChanged } from '@shared/lib/requireHhAccount'
+import { boostResumes, boostUiState, lostBoostText } from '@shared/lib/resumeBoost'
 import { onServerStateEvent } from '@shared/lib/serverStateBus'
 import { isRecord } from '@shared/utils/isRecord'
 
@@ -15,6 +16,7 @@ const DONE_MS = 3000
 const failed = () => t('Не удалось, попробуйте позже')
 
 function failureOf(error: unknown): string {
+  if (error instanceof HhAccountChanged) return error.message
   const { status, body } = error instanceof ApiError ? error : {}
   const isRefused = status === 409 || status === 429
   return lostBoostText(error) ?? ((isRefused && serverText(body)) || failed())
@@ -61,7 +63,7 @@ export function useResumeBoost() {
     error.value = ''
     done.stop()
     try {
-      const { message } = await api.boostResumeNow(resumeUrl || null)
+      const { message } = await boostResumes(resumeUrl)
       already.value = message === 'already_boosted'
       done.start()
     } catch (failure) {

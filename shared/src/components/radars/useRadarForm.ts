@@ -201,14 +201,30 @@ export function useRadarForm(
       throw failure
     })
 
+  /** A new radar was sent, and neither the answer nor the list of radars came: it may exist. */
+  let unsure: { sent: RadarPayload; before: readonly number[] } | null = null
+
+  /** Returns the radar that `unsure` is about, if the server has it. Rejects when the list can't be read. */
+  async function findCreated(): Promise<Radar | undefined> {
+    if (!unsure) return undefined
+    const { sent, before } = unsure
+    const { radars } = parseRadarsResponse(await api.getRadars())
+    unsure = null
+    return radars.find((each) => !before.includes(each.id) && holdsPayload(each, sent))
+  }
+
+  /** Never creates a second radar after a lost answer: it would apply as well. */
   async function create(payload: RadarPayload): Promise<Envelope & { id?: number }> {
-    const before = known()
+    const earlier = await findCreated()
+    // The user may have changed the form since.
+    if (earlier) return { ...(await change(earlier.id, payload)), id: earlier.id }
+    unsure = { sent: payload, before: [...known()] }
     try {
-      return await api.addRadar(payload)
+      const answer = await api.addRadar(payload)
+      unsure = null
+      return answer
     } catch (failure) {
-      // Perhaps only the answer was lost. A second try would create a second radar, which applies as well.
-      const { radars } = parseRadarsResponse(await api.getRadars().catch(() => null))
-      const created = radars.find((each) => !before.includes(each.id) && holdsPayload(each, payload))
+      const created = await findCreated().catch(() => undefined)
       if (!created) throw failure
       return { id: created.id }
     }
