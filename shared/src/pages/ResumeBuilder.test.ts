@@ -143,6 +143,8 @@ it('puts the AI’s text only where it was asked for, and never over the user’
 
   await press('Додумать', 3)
   await press('Удалить место работы')
+  // It has a description by now.
+  await press('Удалить')
   await press('Добавить место работы')
   await suggest('Для того, чего нет')
   expect(duties(0)).toBe('')
