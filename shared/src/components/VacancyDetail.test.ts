@@ -42,15 +42,15 @@ it('an answer without a score is a failure', async () => {
 
 it.each([
   [429, 'Лимит оценок на сегодня исчерпан', false],
-  [409, 'Для оценки нужно резюме — загрузи его на вкладке «Для меня»', false],
+  [409, 'Для оценки нужно резюме — загрузи его на вкладке «Для меня»', true],
   [422, 'Резюме или описание вакансии слишком объёмное для оценки', false],
   [500, 'Не удалось оценить совпадение', true],
-])('tells why a score failed with %i', async (status, text, canRetry) => {
+])('tells why a score failed with %i', async (status, text, hasWayOut) => {
   fakeService(() => json({}, status))
   const detail = mount(VacancyDetail, { props: { vacancy: vacancy(1) } })
   await flushPromises()
   expect(detail.get('.score p').text()).toBe(text)
-  expect(detail.find('.score button').exists()).toBe(canRetry)
+  expect(detail.find('.score button').exists()).toBe(hasWayOut)
 })
 
 it.each([

@@ -6,8 +6,9 @@ import { type Words, wordsOf } from '@shared/utils/wordsOf'
 
 const aiFailed = () => t('AI не справился с разбором резюме. Попробуй ещё раз через минуту.')
 const BUILD_ERRORS: Words = {
+  /** The page puts a link to the vacancies there. */
   resume_too_short: () =>
-    t('Резюме слишком короткое или пустое. Заполни его на HH или загрузи PDF на странице «Вакансии».'),
+    t('Резюме слишком короткое или пустое. Заполни его на HH или загрузи PDF на странице {link}.'),
   ai_failed: aiFailed,
   builder_draft_missing: () =>
     t('Черновик не найден. Вернись в конструктор, сохрани его и попробуй ещё раз.'),
