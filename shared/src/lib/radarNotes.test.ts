@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import type { OtherAccountRadars, Radar } from '@shared/api'
+import { hasLocalHhSignIn } from './hhMissingText'
 import { otherAccountNote, radarMoveMessage } from './radarOtherAccounts'
 import { radarPauseNote } from './radarPause'
 
@@ -21,6 +22,14 @@ it.each<[Partial<Radar>, boolean, string | undefined]>([
   [{ pause_reason: 'no_account' }, false, 'Пауза: аккаунт hh.ru не подключён. Подключи его.'],
 ])('says why a radar is held: %j', (changes, scheduled, text) => {
   expect(radarPauseNote({ ...PAUSED, ...changes }, scheduled)?.text.replaceAll('\xA0', ' ')).toBe(text)
+})
+
+it('tells users with a sign-in on this computer that the server needs one of its own', () => {
+  hasLocalHhSignIn.value = true
+  const note = radarPauseNote({ ...PAUSED, pause_reason: 'no_account' }, false)
+  hasLocalHhSignIn.value = false
+  expect(note?.text).toContain('серверу нужен отдельный вход')
+  expect(note?.action.to).toBe('/hh-accounts')
 })
 
 const OTHER: OtherAccountRadars = { hh_session_id: 7, is_valid: true, radars_total: 5, radars_paused: 0 }

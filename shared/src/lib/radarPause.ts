@@ -2,6 +2,7 @@ import type { Radar } from '@shared/api'
 import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
 import { hhAccountLabel } from './hhIdentity'
+import { hasLocalHhSignIn } from './hhMissingText'
 
 /** A text with the way out. */
 export interface RadarNote {
@@ -27,7 +28,11 @@ export function radarPauseNote(radar: Radar, scheduled: boolean): RadarNote | nu
 
 function pauseText({ pause_reason: reason, account_label: label, account_login: login }: Radar): string {
   const site = { p0: HH_SITE }
-  if (reason === 'no_account') return t('Пауза: аккаунт {p0} не\xA0подключён. Подключи его.', site)
+  if (reason === 'no_account') {
+    return hasLocalHhSignIn.value
+      ? t('Пауза: серверу нужен отдельный вход в\xA0{p0}.', site)
+      : t('Пауза: аккаунт {p0} не\xA0подключён. Подключи его.', site)
+  }
   const name = label || (login && hhAccountLabel(login))
   if (reason === 'session_expired') {
     return name

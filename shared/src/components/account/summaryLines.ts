@@ -24,7 +24,7 @@ export function lettersLine({ coverMode, aiFilter }: LettersSummary): string {
 }
 
 export function boostLine({ enabled, hasSession, scheduled }: BoostSummary): string {
-  if (!hasSession) return activeHhAccount.value ? t('Нужен вход в HH') : t('Нужен аккаунт HH')
+  if (!hasSession) return activeHhAccount.value ? t('Нужен вход в HH') : hhMissingText(t('Нужен аккаунт HH'))
   if (!enabled) return t('Автоподъём выключен')
   return scheduled ? t('Автоподъём по часам') : t('Автоподъём каждые 4 ч')
 }

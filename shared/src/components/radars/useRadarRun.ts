@@ -10,13 +10,15 @@ import {
   applyStatusStale,
   refreshApplyStatusNow,
 } from '@shared/lib/applyStatusStore'
+import { hhMissingText } from '@shared/lib/hhMissingText'
 import { isAnswerLost } from '@shared/lib/isAnswerLost'
 import { RunHasEnded, startServerRun } from '@shared/lib/startServerRun'
 import { type Words, wordsOf } from '@shared/utils/wordsOf'
 
 const REFUSALS: Words = {
   already_active: () => t('Автоотклик уже запущен или в очереди — дождись завершения.'),
-  no_session: () => t('Сессия {p0} нужна для откликов — войди в аккаунт {p0}.', { p0: HH_SITE }),
+  no_session: () =>
+    hhMissingText(t('Сессия {p0} нужна для откликов — войди в аккаунт {p0}.', { p0: HH_SITE })),
   not_found: () => t('Запуск не найден — обнови страницу.'),
   not_apply_radar: () => t('Это подборка вакансий, откликами она не занимается.'),
 }

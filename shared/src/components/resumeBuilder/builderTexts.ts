@@ -1,6 +1,7 @@
 import type { ResumeBuilderDraftError } from '@shared/api'
 import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
+import { hhMissingText } from '@shared/lib/hhMissingText'
 import { type Words, wordsOf } from '@shared/utils/wordsOf'
 
 const site = { p0: HH_SITE }
@@ -28,7 +29,7 @@ export const ERROR_RU: Words = {
   turn_limit: () => t('Вопросов достаточно — собираем черновик.'),
   run_finished: () => t('Этот прогон уже завершён. Начни новый.'),
   run_not_found: () => t('Прогон не найден. Начни новый.'),
-  hh_session_required: () => t('Сначала подключи аккаунт HH.'),
+  hh_session_required: () => hhMissingText(t('Сначала подключи аккаунт HH.')),
   run_conflict: () => t('Сейчас идёт другой запуск (отклики или настройка). Дождись завершения.'),
   draft_missing: () => t('Сначала собери черновик.'),
   education_unconfirmed: () =>
