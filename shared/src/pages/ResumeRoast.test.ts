@@ -532,6 +532,20 @@ it('reads a prompt that it could not read before it saves one, and keeps what wa
   expect(prompt.element.value).toBe('Будь добрее')
 })
 
+it('brings back a saved prompt that its user had not seen when they replaced it', async () => {
+  special['/settings'] = () => json({}, 500)
+  const { page, press } = await openPage()
+  await press('Свой промпт')
+  const prompt = page.get<HTMLTextAreaElement>('textarea[aria-label="Свой промпт"]')
+  await prompt.setValue('Будь добрее')
+  special['/settings'] = ({ method }) =>
+    method === 'GET' ? { filters: {}, roast_prompt: 'Будь строже' } : { ok: true }
+  await press('Сохранить промпт')
+  expect(prompt.element.value).toBe('Будь добрее')
+  await press('Вернуть как было')
+  expect(prompt.element.value).toBe('Будь строже')
+})
+
 it('reads once more who its user is when that has failed, before it reviews', async () => {
   special['/auth/me'] = () => json({}, 500)
   const { page, press, bodies } = await openPage()

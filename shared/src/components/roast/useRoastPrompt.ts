@@ -2,6 +2,7 @@ import { reactive, readonly, ref } from 'vue'
 import type { UserSettings } from '@shared/api'
 import { useFlash } from '@shared/composables/useFlash'
 import { useLatest } from '@shared/composables/useLatest'
+import { useReplacedText } from '@shared/composables/useReplacedText'
 import { t } from '@shared/i18n'
 import { isAnalysisScopeActive } from '@shared/lib/resumeAnalysisStorage'
 import { saveSettings } from '@shared/lib/saveSettings'
@@ -19,6 +20,10 @@ export function useRoastPrompt(page: RoastState) {
   const promptSaving = ref(false)
   const promptError = ref('')
   const promptSaved = useFlash(SAVED_MS)
+  const former = useReplacedText(
+    () => roastDrafts.customPrompt,
+    (text) => (roastDrafts.customPrompt = text),
+  )
 
   /** Shows the prompt that is saved on the server, unless the user has typed something else. */
   function takeSettings(settings: UserSettings | null): void {
@@ -39,6 +44,8 @@ export function useRoastPrompt(page: RoastState) {
         if (!isAnalysisScopeActive(scope)) return false
         takeSettings(settings)
         if (!hasPromptChanged()) return true
+        // The user hasn't seen the prompt that is now being replaced.
+        if (roastDrafts.savedPrompt) former.replace(roastDrafts.customPrompt, roastDrafts.savedPrompt)
       }
       const prompt = roastDrafts.customPrompt
       await saveSettings({ roast_prompt: prompt })
@@ -65,6 +72,7 @@ export function useRoastPrompt(page: RoastState) {
     promptSaving: readonly(promptSaving),
     promptSaved: promptSaved.on,
     promptError,
+    former,
     takeSettings,
     persistCustomPrompt,
     saveCustomPrompt,
