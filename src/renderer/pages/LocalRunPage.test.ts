@@ -171,6 +171,7 @@ it('keeps a letter that was not saved for its account, and asks before the windo
   const hasQuestion = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
   const page = await openPage()
   await field<HTMLSelectElement>(page, 'Для Основной').setValue('1')
+  expect(hasQuestion()).toBe(false)
   await field<HTMLTextAreaElement>(page, 'Текст письма').setValue('Половина')
   page.unmount()
   expect(hasQuestion()).toBe(true)

@@ -13,4 +13,7 @@ export interface Letter<Mode extends string = string> {
  */
 export const letterDrafts = shallowReactive(new Map<string, Letter>())
 
-warnBeforeDraftLoss(() => letterDrafts.size > 0)
+// An own letter without a text can't be saved, so there is nothing to lose.
+warnBeforeDraftLoss(() =>
+  [...letterDrafts.values()].some(({ mode, text }) => mode !== 'fixed' || text.trim()),
+)
