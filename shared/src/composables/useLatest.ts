@@ -10,8 +10,8 @@ import { getCurrentScope, type MaybeRefOrGetter, onScopeDispose, toValue } from 
  *     if (isCurrent()) dashboard.value = answer
  *   }
  *
- * The check also returns false once the component is gone, even for a later request, and after a change of one of the `epochs`: counters such as
- * `sessionEpoch`.
+ * The check also returns false once the component is gone, even for a later request, and after a change of one of the
+ * `epochs`: counters such as `sessionEpoch`.
  */
 export function useLatest(...epochs: MaybeRefOrGetter<number>[]) {
   let generation = 0
