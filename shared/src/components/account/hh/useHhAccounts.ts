@@ -1,4 +1,4 @@
-import { computed, reactive, ref, watch } from 'vue'
+import { computed, reactive, readonly, ref, watch } from 'vue'
 import { api, type HhSession } from '@shared/api'
 import { useLoad } from '@shared/composables/useLoad'
 import { readNamingAccount } from '@shared/lib/activeHhAccount'
@@ -127,7 +127,8 @@ export function useHhAccounts() {
   return reactive({
     sessions,
     loading: computed(() => list.loading),
-    error,
+    error: readonly(error),
+    forgetError: () => (error.value = ''),
     failedId,
     changing,
     renaming,
