@@ -177,7 +177,7 @@ export class BrowserWindow implements ShellWindow {
     this.messageBox = messageBox
     try {
       // The user may have clicked this window meanwhile.
-      await messageBox.bringToFront()
+      void messageBox.bringToFront()
       return await messageBox.clicked
     } finally {
       this.messageBox = null

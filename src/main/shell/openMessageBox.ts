@@ -14,6 +14,7 @@ export const isMessageBoxPage = (url: string) => url === BLANK_PAGE
 export interface MessageBox {
   /** The index of the button that the user clicks. Closing the window counts as cancelling. */
   readonly clicked: Promise<number>
+  /** Never rejects: the user may just have closed the window. */
   bringToFront(): Promise<unknown>
 }
 
@@ -55,7 +56,7 @@ export async function openMessageBox(
   const page = encodeURIComponent(messageBoxPage(title, options))
   await session.send('Page.navigate', { url: `data:text/html;charset=utf-8,${page}` })
   await centre(browser, targetId, parentId)
-  return { clicked, bringToFront: () => session.send('Page.bringToFront') }
+  return { clicked, bringToFront: () => session.send('Page.bringToFront').catch(() => {}) }
 }
 
 async function isLoaded(session: PageSession): Promise<boolean> {
