@@ -231,6 +231,10 @@ describe('when another HH account becomes active elsewhere', () => {
       await settle()
       return sidecar.sent('POST /review/start').length
     }
+    // A press that fails for another reason has told the user nothing about the account.
+    sidecar.on['GET /hh-accounts'] = () => refusal(500)
+    expect(await press()).toBe(0)
+    sidecar.on['GET /hh-accounts'] = second
     expect([await press(), await press()]).toEqual([0, 1])
   })
 

@@ -37,8 +37,8 @@ export function useReviewPicks() {
     checking.value = true
     const isSame = await isStillHhAccount(review.hhAccount ?? store.hhAccounts.active?.id)
     checking.value = false
-    // The user has been told, so the next press is for the new one.
-    review.hhAccount = store.hhAccounts.active?.id
+    // The user has been told, so the next press is for the new one. Without an answer, they know nothing yet.
+    if (!store.hhAccounts.failed) review.hhAccount = store.hhAccounts.active?.id
     return isSame
   }
 
