@@ -33,7 +33,7 @@ export interface ReviewQueue {
   found: number
   error: string | null
   platform: PlatformKey
-  /** The HH account that was active when the search began; undefined after a reload of the window. */
+  /** The HH account that was active when the search began; undefined if the window was reloaded before its end. */
   hhAccount?: HhAccount['id']
   /** A LinkedIn search for a check that sends nothing. */
   checkMode?: boolean

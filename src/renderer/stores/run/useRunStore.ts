@@ -37,7 +37,6 @@ import { letterDrafts } from './letterDrafts'
 import { linkedinScheduleParams } from './linkedinScheduleParams'
 import { messageDrafts } from './messageDrafts'
 import { startNetworking } from './networkingRuns'
-import { openReview } from './openReview'
 import * as profileTools from './profileTools'
 import { clearResume, loadResume, pickResume, resetResume, resume } from './resumeFile'
 import {
@@ -114,8 +113,6 @@ export function resetRunStore({ keepDrafts = false } = {}): void {
     letterDrafts.clear()
     messageDrafts.clear()
     forgetDrafts()
-    openReview.clear()
-    seenRun.clear()
     scheduleDraft.value = null
     // Kept, or the next start would send applications that the user wanted to check first.
     resetLaunchForm()
