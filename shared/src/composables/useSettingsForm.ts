@@ -14,10 +14,10 @@ import { fixedLetterEmptyError } from '@shared/lib/letterMode'
 import { HhAccountChanged } from '@shared/lib/requireHhAccount'
 import { saveSettings, SettingsNotSaved } from '@shared/lib/saveSettings'
 import { settingsQuery } from '@shared/lib/serverQueries'
-import { onServerStateEvent } from '@shared/lib/serverStateBus'
 import { plainCopy } from '@shared/utils/plainCopy'
 import { serializeSettings, useDirtyTracker } from './useDirtyTracker'
 import { useFlash } from './useFlash'
+import { useHhSwitch } from './useHhSwitch'
 import { useLoad } from './useLoad'
 import { useToast } from './useToast'
 import { useUnsavedWork } from './useUnsavedWork'
@@ -298,11 +298,7 @@ export function useSettingsForm({
     if (dirty.value) switched.value = true
     else useToast().info(switchedText())
   }
-  onScopeDispose(
-    onServerStateEvent((event) => {
-      if (event === 'hh-session-switched') void followAccount()
-    }),
-  )
+  useHhSwitch(followAccount)
 
   function clearError(): void {
     error.value = ''

@@ -1,6 +1,7 @@
-import { computed, onMounted, onScopeDispose, reactive, readonly, ref } from 'vue'
+import { computed, onMounted, reactive, readonly, ref } from 'vue'
 import type { SettingsPatch, UserSettings } from '@shared/api'
 import { useFlash } from '@shared/composables/useFlash'
+import { useHhSwitch } from '@shared/composables/useHhSwitch'
 import { useLoad } from '@shared/composables/useLoad'
 import { useUnsavedWork } from '@shared/composables/useUnsavedWork'
 import { t } from '@shared/i18n'
@@ -10,7 +11,6 @@ import { letterMode } from '@shared/lib/letterMode'
 import { HhAccountChanged } from '@shared/lib/requireHhAccount'
 import { saveSettings } from '@shared/lib/saveSettings'
 import { settingsQuery } from '@shared/lib/serverQueries'
-import { onServerStateEvent } from '@shared/lib/serverStateBus'
 
 const SAVED_MS = 3500
 
@@ -116,11 +116,7 @@ export function useLetterWishes() {
   })
 
   onMounted(stored.load)
-  onScopeDispose(
-    onServerStateEvent((event) => {
-      if (event === 'hh-session-switched') void stored.refresh()
-    }),
-  )
+  useHhSwitch(() => stored.refresh())
 
   return reactive({
     promptValue,

@@ -1,11 +1,11 @@
-import { onScopeDispose, reactive, readonly, ref, watch } from 'vue'
+import { reactive, readonly, ref, watch } from 'vue'
 import { api } from '@shared/api'
+import { useHhSwitch } from '@shared/composables/useHhSwitch'
 import { useLatest } from '@shared/composables/useLatest'
 import { useReplacedText } from '@shared/composables/useReplacedText'
 import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
 import { requireHhAccount } from '@shared/lib/requireHhAccount'
-import { onServerStateEvent } from '@shared/lib/serverStateBus'
 
 interface Letter {
   /** The text in the form. */
@@ -62,11 +62,7 @@ export function useOwnLetter({ get, set, isUsed, language }: Letter) {
   }
 
   // The letter comes from the resume of one account.
-  onScopeDispose(
-    onServerStateEvent((event) => {
-      if (event === 'hh-session-switched') cancel()
-    }),
-  )
+  useHhSwitch(cancel)
 
   return reactive({
     generating: readonly(generating),

@@ -1,5 +1,6 @@
-import { onMounted, onScopeDispose, reactive, readonly, ref, watch } from 'vue'
+import { onMounted, reactive, readonly, ref, watch } from 'vue'
 import type { DashboardSummary } from '@shared/api'
+import { useHhSwitch } from '@shared/composables/useHhSwitch'
 import { useLatest } from '@shared/composables/useLatest'
 import { useReconnect } from '@shared/composables/useReconnect'
 import { useRefetchOnReturn } from '@shared/composables/useRefetchOnReturn'
@@ -10,7 +11,6 @@ import { applyActive, ensureApplyStatusPolling, readApplyStatusSnapshot } from '
 import { failureText } from '@shared/lib/failureText'
 import { lookForHhSwitch } from '@shared/lib/requireHhAccount'
 import { dashboardQuery, settingsQuery } from '@shared/lib/serverQueries'
-import { onServerStateEvent } from '@shared/lib/serverStateBus'
 import type { LaunchState } from './launchState'
 import type { LaunchAccount } from './useLaunchAccount'
 import type { LaunchResumes } from './useLaunchResumes'
@@ -148,11 +148,7 @@ export function useLaunchLoad(page: LaunchState, { account, settings, resumes }:
     ensureApplyStatusPolling()
     return loadAll()
   })
-  onScopeDispose(
-    onServerStateEvent((event) => {
-      if (event === 'hh-session-switched') void reloadForAccount()
-    }),
-  )
+  useHhSwitch(reloadForAccount)
   // Runs can also be started by a schedule, on the website or on a phone.
   watch(applyActive, (active) => {
     if (active) page.taskActive = true
@@ -179,7 +175,6 @@ export function useLaunchLoad(page: LaunchState, { account, settings, resumes }:
     loading: readonly(loading),
     failed: readonly(failed),
     retrying: readonly(retrying),
-    loadAll,
     retry,
     refresh,
     refreshDashboard,

@@ -1,13 +1,13 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
 import { api, ApiError, type ResumeBoostStatus } from '@shared/api'
 import { useFlash } from '@shared/composables/useFlash'
+import { useHhSwitch } from '@shared/composables/useHhSwitch'
 import { useLatest } from '@shared/composables/useLatest'
 import { useReconnect } from '@shared/composables/useReconnect'
 import { t } from '@shared/i18n'
 import { normalizeErrorCode } from '@shared/lib/errorDetail'
 import { HhAccountChanged } from '@shared/lib/requireHhAccount'
 import { boostResumes, boostUiState, lostBoostText } from '@shared/lib/resumeBoost'
-import { onServerStateEvent } from '@shared/lib/serverStateBus'
 import { isRecord } from '@shared/utils/isRecord'
 
 const CLOCK_MS = 30_000
@@ -78,15 +78,11 @@ export function useResumeBoost() {
     if (loadFailed.value) void load()
   })
   const clock = setInterval(() => (now.value = Date.now()), CLOCK_MS)
-  const unsubscribe = onServerStateEvent((event) => {
-    if (event !== 'hh-session-switched') return
+  onScopeDispose(() => clearInterval(clock))
+  useHhSwitch(() => {
     status.value = null
     error.value = ''
     void load()
-  })
-  onScopeDispose(() => {
-    clearInterval(clock)
-    unsubscribe()
   })
 
   return reactive({

@@ -1,6 +1,7 @@
-import { computed, onScopeDispose, reactive, ref, watch } from 'vue'
+import { computed, reactive, ref, watch } from 'vue'
 import { api, type Envelope, type Radar, type RadarMode, type RadarPayload } from '@shared/api'
 import { useDirtyTracker } from '@shared/composables/useDirtyTracker'
+import { useHhSwitch } from '@shared/composables/useHhSwitch'
 import { useLatest } from '@shared/composables/useLatest'
 import { useResumeList } from '@shared/composables/useResumeList'
 import { useUnsavedWork } from '@shared/composables/useUnsavedWork'
@@ -10,7 +11,6 @@ import { failureText } from '@shared/lib/failureText'
 import { isAnswerLost } from '@shared/lib/isAnswerLost'
 import { keptDrafts } from '@shared/lib/keptDrafts'
 import { resumeId } from '@shared/lib/resumeSelection'
-import { onServerStateEvent } from '@shared/lib/serverStateBus'
 import { emptyFilters, radarFiltersModel, serializeFilters } from './radarFilters'
 import { holdsPayload, mapError, parseRadarsResponse, type RadarDraft, radarPayload } from './radarRecord'
 import { isScheduled, toLocal, weekdaysToString } from './radarSchedule'
@@ -148,14 +148,13 @@ export function useRadarForm(
   }
 
   // A new radar would belong to the account that is active now, with its filters and its resume.
-  const stopListening = onServerStateEvent((event) => {
-    if (event !== 'hh-session-switched' || radar) return
+  useHhSwitch(() => {
+    if (radar) return
     if (dirty.value && !saving.value) hasSwitched.value = true
     resumeTouched.value = false
     draft.resume = null
     tracker.amend((saved) => ({ ...saved, resume: null }))
   })
-  onScopeDispose(stopListening)
 
   const accountNote = computed(() => {
     if (hasSwitched.value)

@@ -1,10 +1,11 @@
 import { computed, onMounted, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { api, type SkillTest, type SkillTestStatus, type SkillTestVariant } from '@shared/api'
+import { useHhSwitch } from '@shared/composables/useHhSwitch'
 import { useLatest } from '@shared/composables/useLatest'
 import { useSerialPoll } from '@shared/composables/useSerialPoll'
 import { failureText } from '@shared/lib/failureText'
 import { requireHhAccount } from '@shared/lib/requireHhAccount'
-import { onServerStateEvent, sessionEpoch } from '@shared/lib/serverStateBus'
+import { sessionEpoch } from '@shared/lib/serverStateBus'
 import { activeStates } from './testTexts'
 
 const POLL_MS = 2000
@@ -226,14 +227,12 @@ export function useSkillTests() {
 
   onMounted(open)
   onScopeDispose(() => check?.abort())
-  onScopeDispose(
-    onServerStateEvent((event) => {
-      // The board offers each of its accounts other tests. A test that is under way goes on.
-      if (event !== 'hh-session-switched' || running.value) return
-      if (starting.value) startAfresh()
-      void loadTests()
-    }),
-  )
+  useHhSwitch(() => {
+    // The board offers each of its accounts other tests. A test that is under way goes on.
+    if (running.value) return
+    if (starting.value) startAfresh()
+    void loadTests()
+  })
   watch(
     sessionEpoch,
     () => {

@@ -1,8 +1,8 @@
-import { computed, onScopeDispose, reactive, readonly, ref, watch } from 'vue'
+import { computed, reactive, readonly, ref, watch } from 'vue'
+import { useHhSwitch } from '@shared/composables/useHhSwitch'
 import { useSavedQueries } from '@shared/composables/useSavedQueries'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
-import { onServerStateEvent } from '@shared/lib/serverStateBus'
 import { useApplyLiked } from './useApplyLiked'
 import { useLikedVacancies } from './useLikedVacancies'
 import { useMessageLine } from './useMessageLine'
@@ -33,18 +33,15 @@ export function useSwipeFeed() {
   )
   watch(() => settings.searchFilters, search.takeNewFilters)
 
-  onScopeDispose(
-    onServerStateEvent((event) => {
-      if (event !== 'hh-session-switched') return
-      // The last like or skip belongs to the old account, so it can't be undone any more.
-      decisions.undo.forget()
-      // If the settings are open, they show a message of their own.
-      if (!sheet.showFilters)
-        useToast().info(
-          t('Теперь активен другой аккаунт HH: здесь его настройки, запросы и понравившиеся вакансии.'),
-        )
-    }),
-  )
+  useHhSwitch(() => {
+    // The last like or skip belongs to the old account, so it can't be undone any more.
+    decisions.undo.forget()
+    // If the settings are open, they show a message of their own.
+    if (!sheet.showFilters)
+      useToast().info(
+        t('Теперь активен другой аккаунт HH: здесь его настройки, запросы и понравившиеся вакансии.'),
+      )
+  })
 
   /** All loaded cards are used up, and more are loading. */
   const refilling = computed(() => !search.currentCard && search.paginationState === 'loading')

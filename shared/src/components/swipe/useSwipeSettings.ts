@@ -1,8 +1,9 @@
-import { computed, onMounted, onScopeDispose, reactive, readonly, ref, shallowRef } from 'vue'
+import { computed, onMounted, reactive, readonly, ref, shallowRef } from 'vue'
 import type { FiltersPayload, UserSettings } from '@shared/api'
 import { useOwnLetter } from '@shared/components/coverLetter/useOwnLetter'
 import { serializeSettings, useDirtyTracker } from '@shared/composables/useDirtyTracker'
 import { useFlash } from '@shared/composables/useFlash'
+import { useHhSwitch } from '@shared/composables/useHhSwitch'
 import { useLoad } from '@shared/composables/useLoad'
 import { DEFAULT_SEARCH_MODE } from '@shared/constants/searchModes'
 import { t } from '@shared/i18n'
@@ -20,7 +21,6 @@ import { HhAccountChanged } from '@shared/lib/requireHhAccount'
 import { normalizeSelectedResume } from '@shared/lib/resumeSelection'
 import { saveSettings } from '@shared/lib/saveSettings'
 import { dashboardQuery, settingsQuery } from '@shared/lib/serverQueries'
-import { onServerStateEvent } from '@shared/lib/serverStateBus'
 import { plainCopy } from '@shared/utils/plainCopy'
 
 const SAVED_MS = 3500
@@ -187,12 +187,8 @@ export function useSwipeSettings() {
     if (ready.value) tracker.markTouched()
   }
 
-  onScopeDispose(
-    onServerStateEvent((event) => {
-      // The old settings stay visible until the new ones have loaded, so that a user who is typing isn't interrupted.
-      if (event === 'hh-session-switched') void stored.refresh({ tellFailure: true })
-    }),
-  )
+  // The old settings stay visible until the new ones have loaded, so that a user who is typing isn't interrupted.
+  useHhSwitch(() => stored.refresh({ tellFailure: true }))
 
   /** Saves the form. Resolves to true if the server then has what the form shows. */
   function saveFilters(): Promise<boolean> {

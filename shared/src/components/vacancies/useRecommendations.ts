@@ -1,5 +1,6 @@
-import { computed, onScopeDispose, reactive, ref, shallowReactive, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowReactive, shallowRef } from 'vue'
 import { api, ApiError, type Recommendations, type ResumeContext, type VacancyId } from '@shared/api'
+import { useHhSwitch } from '@shared/composables/useHhSwitch'
 import { useKeptView } from '@shared/composables/useKeptView'
 import { useLatest } from '@shared/composables/useLatest'
 import { useReconnect } from '@shared/composables/useReconnect'
@@ -203,13 +204,10 @@ export function useRecommendations() {
     switching.value = false
     void load()
   }
-  onScopeDispose(
-    onServerStateEvent((event) => {
-      if (event !== 'hh-session-switched') return
-      startOver()
-      useToast().info(t('Теперь активен другой аккаунт HH: подбираем вакансии под его резюме.'))
-    }),
-  )
+  useHhSwitch(() => {
+    startOver()
+    useToast().info(t('Теперь активен другой аккаунт HH: подбираем вакансии под его резюме.'))
+  })
 
   return reactive({
     items,
