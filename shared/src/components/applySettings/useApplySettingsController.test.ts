@@ -91,6 +91,21 @@ it.each([true, false])(
   },
 )
 
+it('shows the switch of the chat replies as the account holds it that became active meanwhile', async () => {
+  const { replies } = start()
+  answers['GET /api/robot-reply'] = () => ({ enabled: false, has_session: true })
+  await replies.load()
+  let finish: (answer: object) => void = () => {}
+  answers['PUT /api/robot-reply'] = () => new Promise((resolve) => (finish = resolve))
+  const switching = replies.toggle()
+  await vi.waitFor(() => expect(sent('PUT /api/robot-reply')).toHaveLength(1))
+  version++
+  await replies.load()
+  finish({ enabled: true })
+  await switching
+  expect(replies.enabled).toBe(false)
+})
+
 it('keeps wishes for the replies that are being edited, until they are saved', async () => {
   const { replies } = start()
   replies.hydrate({ has_session: true, prompt: 'Кратко' })

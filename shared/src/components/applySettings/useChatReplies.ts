@@ -79,7 +79,11 @@ export function useChatReplies(reportError: (message: string) => void, scopeVers
       reportError(failureText(failure, t('Ошибка')))
     }
     toggling.value = false
-    if (!isSamePage()) return
+    if (!isSamePage()) {
+      // `hydrate` has left the switch alone meanwhile, and the page may be about another account by now.
+      enabled.value = Boolean(status.data?.enabled)
+      return
+    }
     // An answer from before this change would undo it.
     status.update((held) => ({ ...held, enabled: now }))
     enabled.value = now
