@@ -1,4 +1,5 @@
 import { computed, reactive } from 'vue'
+import { itemsOf } from '@shared/api/endpoints/call'
 import { type LoadOptions, useLoad } from './useLoad'
 
 /** The members that a page of a list needs. Answers may contain more. */
@@ -8,12 +9,6 @@ interface ListPage {
 }
 
 type ItemOf<Answer extends ListPage> = NonNullable<Answer['items']>[number]
-
-/** Returns the items of an answer, which may be null for an empty list. Throws if they are missing: a failure. */
-export function itemsOf<Item>(answer: { items?: readonly Item[] | null } | null): readonly Item[] {
-  if (answer?.items === undefined) throw new TypeError('The answer has no items.')
-  return answer.items ?? []
-}
 
 /**
  * A list that grows by a button. `read` gets the number of items shown and the latest answer with all of them, or 0

@@ -53,11 +53,15 @@ export function get<T>(url: string, options?: RequestOptions): Promise<T> {
   return accepted(request<T>(url, options))
 }
 
-/** Reads a list, which may come as null when it is empty. Rejects when the answer has none. */
-export async function getItems<T>(url: string, options?: RequestOptions): Promise<T[]> {
-  const answer = await get<{ items?: T[] | null } | null>(url, options)
-  if (answer?.items === undefined) throw new ApiError('', { status: 200, body: answer })
+/** Returns the items of an answer, which may be null for an empty list. Throws if they are missing: a failure. */
+export function itemsOf<List extends readonly unknown[]>(answer: { items?: List | null } | null): List | [] {
+  if (answer?.items === undefined) throw new TypeError('The answer has no items.')
   return answer.items ?? []
+}
+
+/** Reads a list. Rejects when the answer has none. */
+export async function getItems<T>(url: string, options?: RequestOptions): Promise<T[]> {
+  return itemsOf(await get<{ items?: T[] | null } | null>(url, options))
 }
 
 /** Changes something. Rejects when the server refuses. */

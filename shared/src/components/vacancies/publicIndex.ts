@@ -1,5 +1,5 @@
-import { ApiError, fetchJson, parserBase, type Vacancy } from '@shared/api'
-import { accepted } from '@shared/api/endpoints/call'
+import { fetchJson, parserBase, type Vacancy } from '@shared/api'
+import { accepted, itemsOf } from '@shared/api/endpoints/call'
 
 /** The public index of vacancies. It needs no sign-in, and has an address of its own. */
 
@@ -7,7 +7,7 @@ const TIMEOUT_MS = 20_000
 
 interface FoundVacancies {
   /** Null when nothing was found. */
-  items: Vacancy[] | null
+  items?: Vacancy[] | null
   total?: number
 }
 
@@ -40,10 +40,9 @@ export interface IndexFigures {
 
 const read = <T>(path: string) => accepted(fetchJson<T>(parserBase() + path, { timeoutMs: TIMEOUT_MS }))
 
-export async function searchIndex(query: URLSearchParams): Promise<FoundVacancies> {
-  const answer = await read<Partial<FoundVacancies> | null>(`/vacancies?${query.toString()}`)
-  if (answer?.items === undefined) throw new ApiError('', { status: 200, body: answer })
-  return { ...answer, items: answer.items }
+export async function searchIndex(query: URLSearchParams) {
+  const answer = await read<FoundVacancies | null>(`/vacancies?${query.toString()}`)
+  return { items: itemsOf(answer), total: answer?.total ?? 0 }
 }
 export const readFacets = () => read<Facets>('/vacancies/facets?top_n=30')
 export const readIndexFigures = () => read<IndexFigures>('/stats')

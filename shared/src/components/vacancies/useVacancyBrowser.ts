@@ -57,9 +57,8 @@ export function useVacancyBrowser() {
 
   async function readPage(page: number, isCurrent: () => boolean) {
     for (;;) {
-      const answer = await searchIndex(searchQuery(filters, page))
-      const items = readVacancies(answer.items)
-      const total = answer.total ?? 0
+      const { items: received, total } = await searchIndex(searchQuery(filters, page))
+      const items = readVacancies(received)
       if (items.length > 0 || page === 1 || !isCurrent()) return { items, total, page }
       // The page is gone because vacancies were closed meanwhile: the last one takes its place.
       page = Math.min(page - 1, pagesOf(total))
