@@ -62,14 +62,6 @@ export function useSettingsLeave(settings: LaunchSettings, view: SettingsView) {
     else if (record.letterProblem()) resolveLeave(false)
   }
 
-  // If a save ends while the question is open and nothing unsaved is left, close the question and leave.
-  watch(
-    () => record.saving,
-    (saving) => {
-      if (!saving && !record.dirty && asking.value) resolveLeave(true)
-    },
-  )
-
   return reactive({
     asking: readonly(asking),
     stay: () => resolveLeave(false),

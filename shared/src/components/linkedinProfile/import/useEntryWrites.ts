@@ -1,6 +1,7 @@
-import { inject, onScopeDispose, ref, shallowRef } from 'vue'
+import { inject, ref, shallowRef } from 'vue'
 import { unknownText } from '@shared/components/linkedinProfile/useProfileWriter'
 import { sendsUserAway } from '@shared/components/linkedinProfile/useWaitingState'
+import { useLatest } from '@shared/composables/useLatest'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { LINKEDIN_ENTRIES_ADDER, type LinkedInProfileAddResult } from '@shared/lib/profileTools'
@@ -15,8 +16,7 @@ export function useEntryWrites(draft: ProfileDraft) {
   /** Which of the two is under way. */
   const adding = ref<'write' | 'check' | null>(null)
   const result = shallowRef<(LinkedInProfileAddResult & { problem: string }) | null>(null)
-  let isLeft = false
-  onScopeDispose(() => (isLeft = true))
+  const isShown = useLatest().capture()
 
   async function addToLinkedIn(dryRun: boolean): Promise<void> {
     const profile = draft.profile.value
@@ -36,7 +36,7 @@ export function useEntryWrites(draft: ProfileDraft) {
       const problem = answer.ok ? '' : problemOf(answer, dryRun)
       result.value = { ...answer, problem }
       draft.isWaiting.value = sendsUserAway(answer.error)
-      if (!isLeft || dryRun) return
+      if (isShown() || dryRun) return
       if (answer.added?.length) toast.success(t('Профиль обновлён: {p0}', { p0: answer.added.join('; ') }))
       if (problem) toast.error(problem)
     } catch {

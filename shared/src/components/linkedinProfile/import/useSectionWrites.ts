@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import type { LinkedInSection } from '@shared/api'
 import {
   unknownText,
@@ -6,6 +6,7 @@ import {
   type WriteOutcome,
 } from '@shared/components/linkedinProfile/useProfileWriter'
 import { sendsUserAway } from '@shared/components/linkedinProfile/useWaitingState'
+import { useLatest } from '@shared/composables/useLatest'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import type { LinkedInProfileSections } from '@shared/lib/linkedinProfileText'
@@ -39,8 +40,7 @@ export function useSectionWrites(draft: ProfileDraft) {
   const failure = ref('')
   /** Which old texts are back. */
   const restored = ref('')
-  let isLeft = false
-  onScopeDispose(() => (isLeft = true))
+  const isShown = useLatest().capture()
   /** The profile as it was before the first write. */
   const snapshot = shallowRef<LinkedInProfileSections | null>(null)
   /** The sections of the snapshot that have another text on LinkedIn now. */
@@ -121,7 +121,7 @@ export function useSectionWrites(draft: ProfileDraft) {
         const notDone = left.length && t('Не записалось: {p0}.', { p0: formatAppliedSections(left) })
         if (notDone) failure.value = [done, notDone].filter(Boolean).join(' ')
       }
-      if (!isLeft) return
+      if (isShown()) return
       // The user should still know what became of their public profile.
       if (ok) toast.success(t('Профиль обновлён: {p0}', { p0: names }))
       else
@@ -148,7 +148,7 @@ export function useSectionWrites(draft: ProfileDraft) {
         restored.value = t('Вернули прежний текст: {p0}.', { p0: formatAppliedSections(back) })
       if (!ok || back.length < sent.length)
         failure.value = (ok ? undefined : profileErrorText(error)) ?? t('Не удалось вернуть прежний текст.')
-      if (!isLeft) return
+      if (isShown()) return
       if (restored.value) toast.success(restored.value)
       if (failure.value) toast.error(failure.value)
     })
