@@ -4,7 +4,6 @@ import { t } from '@shared/i18n'
 import { experienceFilterLabel } from '@shared/lib/experienceFilter'
 import { RUSSIA_AREA_CODE } from '@shared/lib/launchFiltersDivergence'
 import { commaItems, csvToSet } from '@shared/utils/commaList'
-import { numberText } from '@shared/utils/localeText'
 
 /** How much the settings narrow a search. It ranks them, and predicts no number of vacancies. */
 export const APPLY_REACH_SCORING = {
@@ -105,8 +104,8 @@ const hasCodes = (choice: unknown) => commaItems(choice).length > 0
 
 export function salaryLabel(filters: SavedFilters): string {
   const parts = [
-    filters.salary_min && t('от {p0} ₽', { p0: numberText(filters.salary_min) }),
-    filters.salary_max && t('до {p0} ₽', { p0: numberText(filters.salary_max) }),
+    filters.salary_min && t('от {p0} ₽', { p0: filters.salary_min }),
+    filters.salary_max && t('до {p0} ₽', { p0: filters.salary_max }),
     filters.only_with_salary && t('только с указанной зарплатой'),
   ]
   return t('Зарплата {p0}', { p0: parts.filter(Boolean).join(' · ') })

@@ -17,8 +17,8 @@ export function formatSalaryRange(min: Amount, max: Amount, currency: string | n
   const p1 = CURRENCY_SIGNS[code] ?? code
   if (isGiven(min) && isGiven(max))
     return min === max ? `${numberText(min)} ${p1}` : `${numberText(min)}–${numberText(max)} ${p1}`
-  if (isGiven(min)) return t('от {p0} {p1}', { p0: numberText(min), p1 })
-  return isGiven(max) ? t('до {p0} {p1}', { p0: numberText(max), p1 }) : '—'
+  if (isGiven(min)) return t('от {p0} {p1}', { p0: min, p1 })
+  return isGiven(max) ? t('до {p0} {p1}', { p0: max, p1 }) : '—'
 }
 
 /** Where the median lies between the ends of the range, in percent. */
