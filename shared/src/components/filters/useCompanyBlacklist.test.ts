@@ -48,6 +48,17 @@ it.each([false, true])('changes the list of the account on screen; answers are l
   expect(blacklist.companies).toEqual([])
 })
 
+it('takes no success for a failure when another account becomes active meanwhile', async () => {
+  const account = ref(1)
+  const blacklist = effectScope().run(() => useCompanyBlacklist(() => account.value))!
+  await flushPromises()
+  blacklist.typed = 'Быстрые Деньги'
+  const adding = blacklist.add()
+  account.value = 2
+  expect(await adding).toBe('Быстрые Деньги')
+  expect(blacklist).toMatchObject({ companies: [], error: '', saving: false })
+})
+
 it('says that a company couldn’t be removed, and shows it again', async () => {
   const blacklist = effectScope().run(() => useCompanyBlacklist(() => 1))!
   await flushPromises()

@@ -42,6 +42,7 @@ export function useCompanyBlacklist(account: () => number | null | undefined) {
     isDone: () => boolean,
     fallback: string,
   ): Promise<boolean> {
+    const owner = account()
     saving.value = true
     error.value = ''
     const failure = await request.then(
@@ -49,7 +50,8 @@ export function useCompanyBlacklist(account: () => number | null | undefined) {
       (reason: unknown) => ({ reason }),
     )
     const isRead = await list.refresh({ tellFailure: !failure })
-    const done = isRead ? isDone() : !failure
+    // The list of another account, which has become active meanwhile, doesn't tell.
+    const done = isRead && owner === account() ? isDone() : !failure
     if (!done) error.value = failureText(failure?.reason, fallback)
     leaving.value = null
     saving.value = false
