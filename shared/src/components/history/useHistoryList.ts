@@ -22,7 +22,7 @@ const PAGE_SIZE = 50
  * The records wait that long for the list of open steps, so that usually both appear together and the steps don't push
  * the records down.
  */
-const STEPS_WAIT_MS = 200
+const STEPS_WAIT_MS = 1000
 
 interface Page {
   items: ApplicationRecord[]
