@@ -106,9 +106,12 @@ it('shows the exact text before it is published, and says when no browser opens'
 
 it('tells that a publication goes on behind its closed dialog, and then how it ended', async () => {
   const studio = reactive({ publishing: true })
-  const publication = reactive({ visible: false, attempt: { phase: 'submitting' } })
+  const publication = reactive({ visible: false, attempt: { phase: 'preparing' } })
   const desk = { studio, publication } as never
   const messages = mount(WritingMessages, { props: { desk, beside: null, isReading: true } })
+  expect(messages.text()).toContain('готовим текст')
+  publication.attempt = { phase: 'submitting' }
+  await messages.vm.$nextTick()
   expect(messages.text()).toContain('Попытка ещё выполняется')
   Object.assign(publication, { attempt: { phase: 'unknown' } })
   studio.publishing = false

@@ -1,3 +1,4 @@
+import type { PublicationAttempt } from '@/lib/SidecarClient'
 import { t } from '@shared/i18n'
 import { labelled } from '@shared/utils/labelled'
 import type { Words } from '@shared/utils/wordsOf'
@@ -23,6 +24,14 @@ export const VERSION_REASONS: Words = {
   before_restore: () => t('До восстановления'),
   restored: () => t('Восстановление'),
 }
+
+export const preparingText = () => t('Проверяем подключённый личный профиль и готовим текст…')
+
+/** Until the user has confirmed the text, nothing is sent, and no message may sound like it. */
+export const underWayText = (phase: PublicationAttempt['phase'] | undefined) =>
+  phase === 'preparing'
+    ? preparingText()
+    : t('Попытка ещё выполняется. Не закрывайте приложение; повторная отправка отключена.')
 
 /** The steps in which a text is written. */
 export const STEPS = [
