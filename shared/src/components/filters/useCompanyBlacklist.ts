@@ -26,14 +26,15 @@ export function useCompanyBlacklist(account: () => number | null | undefined) {
   const find = (name: string) =>
     list.data?.find((entry) => companyKey(entry.company_name) === companyKey(name))
 
+  let firstRead: Promise<unknown> = Promise.resolve()
   watch(
     account,
     (id) => {
       list.reset()
       error.value = ''
-      if (id !== undefined) void list.load()
+      if (id !== undefined) firstRead = list.load()
     },
-    { immediate: true },
+    { immediate: true, flush: 'sync' },
   )
 
   /** Reads the list after a success and after a failure, since an answer can be lost. Returns whether it was done. */
@@ -94,6 +95,8 @@ export function useCompanyBlacklist(account: () => number | null | undefined) {
     ),
     loadError: computed(() => list.error),
     load: list.load,
+    /** Resolves when the list of the present account has been read, or could not be. */
+    settled: () => firstRead,
     typed,
     saving: readonly(saving),
     error: readonly(error),

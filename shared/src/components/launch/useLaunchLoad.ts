@@ -11,12 +11,18 @@ import { applyActive, ensureApplyStatusPolling, readApplyStatusSnapshot } from '
 import { failureText } from '@shared/lib/failureText'
 import { lookForHhSwitch } from '@shared/lib/requireHhAccount'
 import { dashboardQuery, settingsQuery } from '@shared/lib/serverQueries'
+import { waitAtMost } from '@shared/utils/waitAtMost'
 import type { LaunchState } from './launchState'
 import type { LaunchAccount } from './useLaunchAccount'
 import type { LaunchResumes } from './useLaunchResumes'
 import type { LaunchSettings } from './useLaunchSettings'
 
 const NOT_LOADED = 'Не удалось загрузить данные. Проверь соединение.'
+/**
+ * The page waits that long for the blacklist after the settings, so that usually both appear together and its label among
+ * the filters doesn't push the form down.
+ */
+const BLACKLIST_WAIT_MS = 1500
 const SWITCHED_WITH_EDITS =
   'Аккаунт HH сменился в другом окне — загрузили настройки откликов этого аккаунта. Несохранённые правки прежнего аккаунта не применены.'
 
@@ -52,7 +58,7 @@ export function useLaunchLoad(page: LaunchState, { account, settings, resumes }:
     const [dashboard, status, saved] = await Promise.all([
       dashboardQuery.ensure().catch(() => null),
       readApplyStatusSnapshot().catch(() => null),
-      settingsQuery.ensure().catch(() => null),
+      readSettings(isCurrent).catch(() => null),
     ])
     if (!isCurrent()) return false
     try {
@@ -68,6 +74,12 @@ export function useLaunchLoad(page: LaunchState, { account, settings, resumes }:
     }
     loading.value = false
     return true
+  }
+
+  async function readSettings(isCurrent: () => boolean) {
+    const saved = await settingsQuery.ensure()
+    if (isCurrent()) await waitAtMost(BLACKLIST_WAIT_MS, settings.readBlacklist(saved))
+    return saved
   }
 
   function fail(message: string): void {

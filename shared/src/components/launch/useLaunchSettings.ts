@@ -52,6 +52,12 @@ export function useLaunchSettings(page: LaunchState) {
     void controller.replies.load()
   }
 
+  /** Begins to read the blacklist of the account to which the settings belong, while the page still loads. */
+  function readBlacklist(settings: UserSettings): Promise<unknown> {
+    controller.state.account = settings.hh_session_id ?? null
+    return controller.blacklist.settled()
+  }
+
   /**
    * Shows the settings that have loaded; null means that loading failed. A cover letter that the user has typed but not
    * saved is kept.
@@ -103,6 +109,7 @@ export function useLaunchSettings(page: LaunchState) {
     aiFilter,
     record,
     beginLoad,
+    readBlacklist,
     show,
     retry,
   })
