@@ -1,4 +1,5 @@
 import { oneOf, optional, text } from '../../shared/fields'
+import type { HhAccount } from '../accounts/HhAccounts'
 import type { Clock } from '../clock'
 import { type Endpoint, endpoint } from '../http/endpoint'
 import type { Person } from '../people'
@@ -16,13 +17,15 @@ const digits = text({ pattern: /^\d+$/ })
 
 const moscowDay = (time: number) => new Date(time + MOSCOW_OFFSET_MS).toISOString().slice(0, 10)
 
+const nameOf = ({ label, displayName, identity }: HhAccount) => label || displayName || identity
+
 /** The AI answers those who ask: all who are interested, and most of the others. */
 const hasChat = (id: number, outcome: Outcome) => (outcome === 'viewed' ? id % 3 > 0 : outcome !== 'declined')
 
 function eventsOf(application: StoredApplication, person: Person, historySince: number) {
   const { id, earlier = [], vacancy_title, employer, vacancy_url, accountId } = application
   const account = person.hhAccounts.byId(accountId ?? 0)
-  const common = { vacancy_title, employer, account_label: account?.label ?? '', accountId }
+  const common = { vacancy_title, employer, account_label: account ? nameOf(account) : '', accountId }
   const answers = [...earlier, application].flatMap(({ outcome, outcome_at, movedByUser }) =>
     outcome && outcome_at ? [{ outcome, at: Date.parse(outcome_at), movedByUser }] : [],
   )
@@ -69,9 +72,9 @@ function summaryOf(events: Event[]) {
 }
 
 function accountsOf({ hhAccounts }: Person, events: Event[]) {
-  const accounts = hhAccounts.all.map(({ id, label, displayName }) => ({
-    id,
-    label: label || displayName,
+  const accounts = hhAccounts.all.map((account) => ({
+    id: account.id,
+    label: nameOf(account),
     historical: false,
   }))
   const others = events.some(({ accountId }) => accountId === null)

@@ -182,6 +182,10 @@ export class HhLogin {
     const account = known ?? accounts.add({ identity, resumes: resumesOf(identity) })
     account.valid = true
     accounts.activate(account)
+    // What was sent from the user's computer before the first account was linked counts towards its limit.
+    const { usedElsewhere } = this.person
+    account.used += usedElsewhere.hh
+    usedElsewhere.hh = 0
     const sameAccount = !this.renewed || account === this.renewed
     return {
       ok: true,

@@ -97,6 +97,12 @@ it.each(['', '2027-01-02'])('asks for no report of the day “%s”', async (day
   expect(asked()).toHaveLength(1)
 })
 
+it('offers an account without a name by its number', async () => {
+  answer = () => report({ accounts: [{ id: 7, label: '' }] })
+  const { page } = await openPage()
+  expect(page.findAll('option').map((option) => option.text())).toEqual(['Все аккаунты', 'Аккаунт #7'])
+})
+
 it('loads more of the same report, also after a failure', async () => {
   answer = () => report({ has_more: true })
   const { page, press, asked } = await openPage()

@@ -3,6 +3,7 @@ import { api, type DailyReplyReport, type ReplyReportAccount } from '@shared/api
 import { usePagedList } from '@shared/composables/usePagedList'
 import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
+import { hhAccountLabel } from '@shared/lib/hhIdentity'
 import { EVENT_KINDS, type EventKind } from './eventKinds'
 import { FIRST_DAY, moscowDay, shiftDay } from './moscowDay'
 
@@ -19,6 +20,10 @@ interface Choice {
 const ALL = { kind: 'all', account: 'all' } as const
 
 export const accountValue = ({ id }: ReplyReportAccount) => (id === null ? 'unassigned' : String(id))
+
+/** An account to which nobody has given a name must not become an empty line in the filter. */
+const named = (account: ReplyReportAccount): ReplyReportAccount =>
+  account.label || account.id === null ? account : { ...account, label: hhAccountLabel(null, account.id) }
 
 /** What happened on one day in Moscow: the AI's replies, and the changes of the applications' statuses. */
 export function useReplyReport() {
@@ -47,7 +52,7 @@ export function useReplyReport() {
   watch(
     () => list.answer?.accounts,
     (known) => {
-      if (known) accounts.value = known
+      if (known) accounts.value = known.map(named)
     },
   )
 
