@@ -6,7 +6,8 @@ it('publishes a text once although the answer is lost, and holds the page until 
   const button = (name: string) => app.page.getByRole('button', { name, exact: true })
   const fault = (rule: object) =>
     app.sidecar('/__control/faults', { method: 'POST', body: JSON.stringify(rule) })
-  await button('Новый черновик').click()
+  // Until the list of drafts has loaded, the empty page offers one, too.
+  await button('Новый черновик').first().click()
   await app.page.getByText('3. Текст').click()
   await app.page.getByLabel('Заголовок', { exact: true }).fill('Отчёты')
   await app.page.getByLabel('Текст', { exact: true }).fill('Мы отменили **еженедельный** отчёт.')
