@@ -124,8 +124,11 @@ export function newRadar(
   }
 }
 
-/** No radar of a scenario runs this soon: a test that starts just before its minute would find a run under way. */
-const QUIET_MS = 5 * 60_000
+/**
+ * No radar of a scenario runs this soon. Tests move the clock on by up to an hour, and at some times of day they would
+ * find a run under way that they haven't started.
+ */
+const QUIET_MS = 2 * 60 * 60_000
 
 export function seededRadars(seeds: RadarSeed[], accounts: readonly HhAccount[], now: number): Radar[] {
   return seeds.map(({ account = 0, filters, ...seed }, index) => {

@@ -1,4 +1,4 @@
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
 import { startTestService, type TestService } from '../testing/callService'
 
 let service: TestService
@@ -71,6 +71,16 @@ it('runs radars at their minute: one applies, the next waits for it, a selection
   await atMinute(59)
   expect(await radar(second)).toMatchObject({ applies_total: 8, last_run_outcome: null })
   expect(await run()).toMatchObject({ state: 'done' })
+})
+
+it('leaves the sample radars alone while a test moves the clock on by an hour, whatever the time of day', async () => {
+  // The first sample radar applies at 07:00 on weekdays.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.UTC(2027, 0, 4, 6, 30) })
+  onTestFinished(() => void vi.useRealTimers())
+  service = await startTestService()
+  await service.control('/set', { clockOffsetMs: 60 * 60_000 })
+  expect(await radar(1)).toMatchObject({ mode: 'apply', run_hour: 7, is_active: 1, schedule_enabled: true })
+  expect((await service.call('GET /api/apply/status')).body).toMatchObject({ state: 'done' })
 })
 
 it('keeps a saved query and its radar under one id', async () => {
