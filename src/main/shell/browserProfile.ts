@@ -34,20 +34,24 @@ export async function prepareProfile(profile: string): Promise<void> {
   // Tests read the DevTools port from this file and must not find an old one.
   rmSync(join(profile, 'DevToolsActivePort'), { force: true })
 
+  removeForeignLock(profile)
   for (const end = Date.now() + LEAVE_TIMEOUT; Date.now() < end; await sleep(30)) {
     const holder = profileHolder(profile)
-    if (!holder) return
-    if (holder.host !== hostname()) {
-      // If the computer's name has changed, the browser thinks that another computer uses the profile, and never
-      // starts.
-      for (const name of ['SingletonLock', 'SingletonCookie', 'SingletonSocket']) {
-        rmSync(join(profile, name), { force: true })
-      }
-      return
-    }
-    if (!isRunning(holder.pid)) return
+    if (!holder || !isRunning(holder.pid)) return
   }
   throw new Error(`Another browser still uses ${profile}`)
+}
+
+/**
+ * Removes a lock that names another computer. If this computer's name has changed, the browser thinks that the other
+ * one uses the profile, and never starts.
+ */
+export function removeForeignLock(profile: string): void {
+  const holder = profileHolder(profile)
+  if (!holder || holder.host === hostname()) return
+  for (const name of ['SingletonLock', 'SingletonCookie', 'SingletonSocket']) {
+    rmSync(join(profile, name), { force: true })
+  }
 }
 
 /** Reads the browser's lock, a symbolic link with the target "host-pid". */

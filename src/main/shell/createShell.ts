@@ -162,7 +162,9 @@ export async function createShell({ name, appDir }: ShellOptions): Promise<Shell
       return window.pickFile(options)
     },
     fetch: proxyFetch,
-    openExternal: openAddress,
+    // In a headless run nobody could use another window.
+    openExternal: (url) =>
+      openAddress(url, switches.headless ? null : { executable, profile: join(userDataDir, 'browser') }),
     handle: (channel, handler) => void handlers.set(channel, handler),
   }
 }

@@ -1,25 +1,53 @@
 import { spawn } from 'node:child_process'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { removeForeignLock } from './browserProfile'
 
 /**
- * `xdg-open` can keep running until the opened program ends. If it is still running after this time, it has
- * succeeded.
+ * A program can keep running until the browser that it has started ends. If it is still running after this time, it
+ * has probably succeeded.
  */
 const SUCCESS_AFTER = 3000
+/** On a busy computer it can fail later than that. After this time, its browser was open and has been closed. */
+const FAILURE_UNTIL = 20_000
 
-/** Opens an address in the system's default application. Rejects if none opened it. */
-export function openAddress(url: string): Promise<void> {
-  // A parsed address always starts with its scheme, so `xdg-open` can't take it for an option.
-  const { href } = new URL(url)
+interface SpareBrowser {
+  executable: string
+  /** A folder for its data. The browser that shows the application's window needs its own for itself. */
+  profile: string
+}
+
+/**
+ * Opens an address in the system's default application. If none takes a web address, the spare browser opens it: the
+ * system's browser refuses to start for root, for example. Rejects if nothing has opened the address.
+ */
+export async function openAddress(url: string, spare: SpareBrowser | null): Promise<void> {
+  // A parsed address always starts with its scheme, so no program can take it for an option.
+  const { href, protocol } = new URL(url)
+  const start = Date.now()
+  const opened = run('xdg-open', [href]).catch((error: unknown) => {
+    if (!spare || !/^https?:$/.test(protocol) || Date.now() - start > FAILURE_UNTIL) throw error
+    removeForeignLock(spare.profile)
+    return run(spare.executable, [
+      `--user-data-dir=${spare.profile}`,
+      '--no-first-run',
+      '--no-default-browser-check',
+      // The browser's sandbox doesn't work for root. It says in its window that it runs without one.
+      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+      href,
+    ])
+  })
+  await Promise.race([opened, sleep(SUCCESS_AFTER)])
+}
+
+/** Resolves when the program has ended well. It may outlive this process. */
+function run(program: string, args: string[]): Promise<void> {
   return new Promise((resolve, reject) => {
-    const opener = spawn('xdg-open', [href], { stdio: 'ignore', detached: true })
-    const timer = setTimeout(resolve, SUCCESS_AFTER)
-    opener.unref()
-    opener.once('error', (error) => {
-      clearTimeout(timer)
-      reject(new Error(`The system has no way to open addresses: ${error.message}`))
-    })
-    opener.once('exit', (code) => {
-      clearTimeout(timer)
+    const child = spawn(program, args, { stdio: 'ignore', detached: true })
+    child.unref()
+    child.once('error', (error) =>
+      reject(new Error(`The system has no way to open addresses: ${error.message}`)),
+    )
+    child.once('exit', (code) => {
       if (code === 0) resolve()
       else reject(new Error('No application took the address.'))
     })

@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { ensureBrowser } from '../../../scripts/lib/setup.mjs'
@@ -152,7 +152,7 @@ it('hears links of its own scheme', async () => {
   expect(argv).toContain('zelvora://open?a=1&b=2')
 })
 
-it('opens addresses with the desktop, and says when nothing took one', async () => {
+it('opens addresses with the desktop, else in the browser of its window, and says when nothing took one', async () => {
   // The only application for web addresses.
   const applications = join(desktop.home, '.local/share/applications')
   const browser = join(desktop.home, 'browser')
@@ -167,7 +167,23 @@ it('opens addresses with the desktop, and says when nothing took one', async () 
 
   await host.call('openExternal', 'https://hh.example/?q=a b&c=$(id)')
   expect(readFileSync(join(desktop.home, 'opened'), 'utf8')).toBe('https://hh.example/?q=a%20b&c=$(id)\n')
-  await expect(host.call('openExternal', 'https://refuse.example/')).rejects.toThrow('No application')
+
+  // The browser of the window helps out with web addresses, where somebody can see it.
+  const spare = join(desktop.home, 'spare')
+  writeFileSync(spare, `#!/bin/sh\necho "$@" > ${spare}-opened\n`, { mode: 0o755 })
+  const [visible, headless] = await Promise.all([
+    startHost({ env: { ZELVORA_BROWSER: spare } }),
+    startHost({ env: { ZELVORA_BROWSER: spare, ZELVORA_HEADLESS: '1' } }),
+  ])
+  onTestFinished(() => Promise.all([visible.stop(), headless.stop()]))
+  const refused = 'https://refuse.example/'
+  await expect(headless.call('openExternal', refused)).rejects.toThrow('No application')
+  await expect(visible.call('openExternal', 'mailto:hr@refuse.example')).rejects.toThrow('No application')
+  expect(existsSync(`${spare}-opened`)).toBe(false)
+  await visible.call('openExternal', refused)
+  expect(readFileSync(`${spare}-opened`, 'utf8')).toMatch(
+    /^--user-data-dir=.* https:\/\/refuse\.example\/\n$/,
+  )
 })
 
 it('closes by the window’s own button', async () => {
