@@ -27,7 +27,7 @@ export const QUIET_SWITCHES = [
   // At every start it would ask its maker for updates of its parts, and who is signed in to it. It doesn't connect to
   // this port.
   '--component-updater=url-source=http://127.0.0.1:1',
-  '--gaia-url=http://127.0.0.1:1',
+  '--gaia-config-contents={"urls":{"gaia_url":{"url":"http://127.0.0.1:1"}}}',
   // Saves one process.
   '--enable-features=NetworkServiceInProcess2',
 ]

@@ -1,7 +1,20 @@
-import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { spawn, spawnSync } from 'node:child_process'
+import {
+  chmodSync,
+  chownSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { endWithUs, stop } from '../../../scripts/lib/app.mjs'
 import { ensureBrowser } from '../../../scripts/lib/setup.mjs'
+import { QUIET_SWITCHES } from '../../../src/main/shell/quietSwitches'
 import { startNotificationService } from '../harness/notificationService'
 import { type Desktop, startDesktop } from './startDesktop'
 import { FakeHost, PAGE_FOLDER, until } from './startShell'
@@ -57,6 +70,26 @@ it('brings a minimised window back to the front, in its size', async () => {
   await until(() => activeWindow() === window)
   await until(async () => !(await host.call('window.isMinimized')))
   expect(isMaximised()).toBe(true)
+})
+
+/** Root's browser never warns. An ordinary user can't start it in a container that forbids the sandbox. */
+const ordinaryUser = process.getuid?.() === 0 ? { uid: 65_534, gid: 65_534 } : {}
+const hasSandbox = spawnSync('unshare', ['--user', 'true'], ordinaryUser).status === 0
+
+it.runIf(hasSandbox)('has no bar above the page that warns an ordinary user of a switch', async () => {
+  const home = mkdtempSync(join(tmpdir(), 'zelvora-user-'))
+  if (ordinaryUser.uid) chownSync(home, ordinaryUser.uid, ordinaryUser.gid)
+  const measure = 'setTimeout(() => (document.title = `bars: ${outerHeight - innerHeight}`), 500)'
+  const page = `data:text/html,<title>Page</title><script>${measure}</script>`
+  const args = [`--user-data-dir=${home}`, ...QUIET_SWITCHES, `--app=${page}`]
+  const env = { ...desktop.env, HOME: home }
+  const browser = endWithUs(spawn(ensureBrowser(), args, { ...ordinaryUser, env, stdio: 'ignore' }))
+  onTestFinished(async () => {
+    await stop(browser)
+    rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 })
+  })
+  const [title] = (await until(() => /bars: \d+/.exec(desktop.run('wmctrl', '-l')))) ?? []
+  expect(title).toBe('bars: 0')
 })
 
 it('asks in a dialog of the desktop that belongs to the window', async () => {
