@@ -2,9 +2,9 @@ import type { ShellWindow } from './shell/types'
 
 /** The texts of the host's own dialogs. All others are translated by the page. */
 const ENGLISH = {
-  'Черновик статьи не сохранён или публикация ещё идёт':
-    'The article draft is not saved, or it is still being published',
-  'Если закрыть сейчас, несохранённые правки пропадут.': 'If you close now, unsaved changes will be lost.',
+  'Закрыть без сохранения?': 'Close without saving?',
+  'Всё, что ещё не сохранено или не отправлено, пропадёт.':
+    'Anything that isn’t saved or sent yet will be lost.',
   Остаться: 'Stay',
   'Закрыть без сохранения': 'Close without saving',
   'Окно Zelvora не отвечает': 'The Zelvora window is not responding',

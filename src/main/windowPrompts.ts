@@ -17,8 +17,8 @@ export const UNLOAD_PROMPT: Question = {
   buttons: ['Остаться', 'Закрыть без сохранения'],
   defaultId: 0,
   cancelId: 0,
-  message: 'Черновик статьи не сохранён или публикация ещё идёт',
-  detail: 'Если закрыть сейчас, несохранённые правки пропадут.',
+  message: 'Закрыть без сохранения?',
+  detail: 'Всё, что ещё не сохранено или не отправлено, пропадёт.',
 }
 
 /** Asks whether to close a page that has unsaved work; resolves to true for yes. */
