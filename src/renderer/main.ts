@@ -39,9 +39,10 @@ async function start(): Promise<void> {
 
   const router = createAppRouter()
   installRouteChunkRecovery(router)
+  // Before the auth guard, which may have to wait for the service.
+  installRouteNavigationIndicator(router)
   installAuthGuard(router)
   installSessionEndHandler(router)
-  installRouteNavigationIndicator(router)
   setUnauthorizedHandler(handleUnauthorized)
 
   // The auth guard must know whether the user is signed in before the first page opens.

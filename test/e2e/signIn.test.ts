@@ -104,3 +104,30 @@ it('an expired token makes way for the one that a slow sidecar has renewed', asy
   await page.getByText('Успешных').waitFor()
   expect([await address(), await signInButton.count()]).toEqual(['#/', 0])
 })
+
+it('a token that looks expired opens nothing until the service has confirmed it', async () => {
+  const { app, page, browser, signInButton, sidebar, says } = await launch({})
+  await sidebar.waitFor()
+
+  // As if this computer's clock had jumped 30 hours ahead.
+  await app.service.control('/set', { clockOffsetMs: -30 * 60 * 60_000 })
+  const { token } = (await app.service.control('/token', { life: 24 * 60 * 60 })) as { token: string }
+  await page.evaluate((jwt) => window.desktop?.setToken(jwt), token)
+  await app.control('session', { lose: true })
+  await app.service.control('/faults', { path: '/api/*', drop: true })
+  await page.reload()
+  await signInButton.waitFor()
+  await says('Сессия истекла.')
+
+  await fetch(`${app.service.origin}/__control/faults`, { method: 'DELETE' })
+  await page.reload()
+  await sidebar.waitFor()
+
+  await app.service.control('/set', { clockOffsetMs: 0 })
+  await page.reload()
+  await signInButton.click()
+  await browser.opened()
+  await app.service.control('/device', { decision: 'approve' })
+  await sidebar.waitFor()
+  expect(await page.evaluate('localStorage.getItem("zv_clock_offset_ms")')).toBeNull()
+})

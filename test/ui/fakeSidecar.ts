@@ -7,10 +7,9 @@ type Reply = (call: RecordedCall) => Response | object | Promise<Response | obje
 
 export const refusal = (status: number, detail?: string) => json(detail ? { detail } : {}, status)
 
-/** Makes a sign-in token of an account. Different `mark`s give different tokens. */
-export function jwtOf(account: string, mark = ''): string {
-  // Expired, as far as the computer's clock can tell: that is for the server to say.
-  const payload = btoa(JSON.stringify({ sub: account, exp: 1000, mark }))
+/** Makes a sign-in token of an account, valid for a day. Different `mark`s give different tokens. */
+export function jwtOf(account: string, mark = '', exp = 4e9): string {
+  const payload = btoa(JSON.stringify({ sub: account, iat: exp - 86_400, exp, mark }))
   return `head.${payload}.sign`
 }
 

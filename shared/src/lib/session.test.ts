@@ -1,8 +1,8 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createApi, setApiBase } from '@shared/api'
 import { fakeService } from '../../../test/ui/fakeService'
 import { notifyServerStateEvent, onServerStateEvent, sessionEpoch } from './serverStateBus'
-import { decodeJwtPayload, logout, userLogout } from './session'
+import { correctClock, decodeJwtPayload, isJwtExpired, logout, userLogout } from './session'
 
 const token = (payload: unknown) => {
   const bytes = new TextEncoder().encode(JSON.stringify(payload))
@@ -11,6 +11,7 @@ const token = (payload: unknown) => {
 }
 
 beforeEach(() => localStorage.clear())
+afterEach(() => vi.useRealTimers())
 
 it.each([
   ['with letters of any alphabet', token({ sub: '42', name: 'Жанна ÿ?>' }), '42'],
@@ -20,6 +21,24 @@ it.each([
   ['that is missing', null, undefined],
 ])('reads the account from a token %s', (_title, value, account) => {
   expect(decodeJwtPayload(value)?.sub).toBe(account)
+  // Only the server can tell.
+  expect(isJwtExpired(value)).toBe(false)
+})
+
+const DAY = 86_400_000
+it.each([
+  ['right', 0],
+  ['two days fast', 2 * DAY],
+  ['a year slow', -365 * DAY],
+])('a token expires a day after the sign-in, also when the clock is %s', (_, ahead) => {
+  vi.useFakeTimers()
+  const issued = Math.floor((Date.now() - ahead) / 1000)
+  const fresh = token({ iat: issued, exp: issued + DAY / 1000 })
+  correctClock(fresh)
+  vi.advanceTimersByTime(DAY)
+  expect(isJwtExpired(fresh)).toBe(false)
+  vi.advanceTimersByTime(120_000)
+  expect(isJwtExpired(fresh)).toBe(true)
 })
 
 it('a sign-out revokes the token and leaves nothing of the user behind', () => {

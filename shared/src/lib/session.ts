@@ -5,6 +5,11 @@ import { quietly } from '@shared/utils/quietly'
 import { clearHhAccountTransferToken } from './hhAccountTransfer'
 import { notifyServerStateEvent } from './serverStateBus'
 
+const CLOCK_OFFSET_KEY = 'zv_clock_offset_ms'
+/** Smaller differences aren't worth a correction. */
+const LEAST_OFFSET_MS = 5 * 60_000
+const EXPIRY_GRACE_MS = 60_000
+
 /** Local storage keys of user data that don't contain the user's id. */
 const USER_LOCAL_KEYS = [
   'yvo_onboarded',
@@ -15,6 +20,10 @@ const USER_LOCAL_KEYS = [
 const USER_LOCAL_PREFIXES = ['resumeAnalysis:v2:', 'roastResume:v2:']
 
 interface JwtPayload {
+  /** When the token was issued, in seconds. */
+  iat?: unknown
+  /** When it expires, in seconds. */
+  exp?: unknown
   /** The account id. */
   sub?: unknown
 }
@@ -31,6 +40,32 @@ export function decodeJwtPayload(token: string | null | undefined): JwtPayload |
   } catch {
     return undefined
   }
+}
+
+/** Whether a token has expired by the corrected clock. One that can't be read hasn't: only the server can tell. */
+export function isJwtExpired(token: string | null): boolean {
+  const expires = decodeJwtPayload(token)?.exp
+  return typeof expires === 'number' && expires * 1000 + EXPIRY_GRACE_MS < serverNow()
+}
+
+/** The time by the server's clock, as far as it is known. */
+function serverNow(): number {
+  const offset = Number(quietly(() => localStorage.getItem(CLOCK_OFFSET_KEY)))
+  return Date.now() - (Number.isFinite(offset) ? offset : 0)
+}
+
+/**
+ * Corrects the computer's clock by a token that was issued just now, or that the server has just accepted although it
+ * looks expired. The server's clock can't be further back than the moment when the token was issued.
+ */
+export function correctClock(token: string | null): void {
+  const issued = decodeJwtPayload(token)?.iat
+  if (typeof issued !== 'number') return
+  const offset = Date.now() - issued * 1000
+  quietly(() => {
+    if (Math.abs(offset) < LEAST_OFFSET_MS) localStorage.removeItem(CLOCK_OFFSET_KEY)
+    else localStorage.setItem(CLOCK_OFFSET_KEY, String(offset))
+  })
 }
 
 /** Whether there is a token. Whether it is still valid is for the server to say: the computer's clock may be wrong. */

@@ -19,8 +19,7 @@ export function takeToken(token: string | null): void {
 }
 
 /**
- * Doesn't look at the token's age, because the computer's clock may be wrong. The server refuses an old token, and
- * `handleUnauthorized` then ends the session.
+ * Doesn't look at the token's age, because the computer's clock may have jumped: `checkTokenAge` does when a page opens.
  */
 export function isAuthenticated(): boolean {
   return authState.token !== null && !authState.requiresLogin

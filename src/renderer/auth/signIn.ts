@@ -1,7 +1,7 @@
 import { desktopBridge } from '@/lib/desktopBridge'
 import { isTasksUnfinished, SidecarClient } from '@/lib/SidecarClient'
 import { forgetDrafts } from '@shared/lib/keptDrafts'
-import { logout as resetSession, purgeUserStorage, serverLogout } from '@shared/lib/session'
+import { correctClock, logout as resetSession, purgeUserStorage, serverLogout } from '@shared/lib/session'
 import { authState, takeToken } from './authState'
 
 let forgetUser: () => void = () => {}
@@ -11,18 +11,22 @@ export function setSignOutReset(reset: () => void): void {
   forgetUser = reset
 }
 
-/** Loads the token that the host has stored. */
-export async function initAuth(): Promise<void> {
+/** Loads the token that the host has stored. `isNew` means that the user has just signed in. */
+export async function initAuth({ isNew = false } = {}): Promise<void> {
   const generation = ++authState.generation
   const token = await desktopBridge().getToken()
-  if (authState.generation === generation) takeToken(token)
+  if (authState.generation !== generation) return
+  if (isNew) correctClock(token)
+  takeToken(token)
 }
 
 /** Has the host verify and store the token of a new sign-in. */
 export async function setToken(jwt: string): Promise<void> {
   const generation = ++authState.generation
   await desktopBridge().setToken(jwt)
-  if (authState.generation === generation) takeToken(jwt)
+  if (authState.generation !== generation) return
+  correctClock(jwt)
+  takeToken(jwt)
 }
 
 /** Signs the user out. Fails with 409 "tasks_unfinished", and changes nothing, while the sidecar has unfinished tasks. */

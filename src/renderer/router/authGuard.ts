@@ -1,5 +1,5 @@
 import type { Router } from 'vue-router'
-import { AUTH_REQUIRED_EVENT, isAuthenticated } from '@/auth'
+import { AUTH_REQUIRED_EVENT, checkTokenAge, isAuthenticated, looksExpired } from '@/auth'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { leaveWithoutQuestion } from '@shared/lib/leaveQuestion'
@@ -9,6 +9,8 @@ const SIGN_IN_PAGE = '/login'
 /** Redirects signed-out users to the sign-in page, and signed-in users away from it. */
 export function installAuthGuard(router: Router): void {
   router.beforeEach((to) => {
+    // If the check ends the session, `installSessionEndHandler` opens the sign-in page.
+    if (!to.meta.public && looksExpired()) return checkTokenAge().then(isAuthenticated)
     const signedIn = isAuthenticated()
     if (!signedIn && !to.meta.public) return SIGN_IN_PAGE
     if (signedIn && to.path === SIGN_IN_PAGE) return '/'

@@ -1,14 +1,23 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, type MockInstance, vi } from 'vitest'
 import { handleUnauthorized, initAuth } from '@/auth'
 import { FOOTER_SECTIONS, SECTIONS } from '@/navigation'
 import { useToastState } from '@shared/composables/useToast'
 import { isLeaveGranted, leaveWithoutQuestion } from '@shared/lib/leaveQuestion'
-import { fakeSidecar, jwtOf } from '../../../test/ui/fakeSidecar'
+import { HUNG } from '../../../test/ui/fakeService'
+import { fakeSidecar, jwtOf, refusal } from '../../../test/ui/fakeSidecar'
 import { createAppRouter, installAuthGuard, installSessionEndHandler } from '.'
 
 let sidecar: ReturnType<typeof fakeSidecar>
+let listening: MockInstance<typeof window.addEventListener>
 beforeEach(() => {
   sidecar = fakeSidecar()
+  localStorage.clear()
+  listening = vi.spyOn(window, 'addEventListener')
+})
+afterEach(() => {
+  vi.useRealTimers()
+  // The router of a test must not hear when the session of the next one ends.
+  for (const [type, listener] of listening.mock.calls) window.removeEventListener(type, listener)
 })
 
 /** Opens a window at an address. */
@@ -46,6 +55,31 @@ it('says why the sign-in page opens when the session ends, until somebody has si
   await initAuth()
   await leaveWithoutQuestion(() => router.replace('/'))
   expect(messages()).toEqual([])
+})
+
+it.each([
+  ['accepts it, which corrects the clock', () => ({}), '/radars'],
+  ['refuses it', () => refusal(401), '/login'],
+  ['refuses it, but the sidecar has renewed it', () => refusal(401), '/radars'],
+  ['doesn’t answer', () => HUNG, '/login'],
+])('asks the service once about a token that looks expired: it %s', async (title, answer, end) => {
+  const router = await openRouter('/')
+  installSessionEndHandler(router)
+  // Unsaved changes outlive the session, so the page must not ask about them.
+  router.beforeEach(({ path }) => path !== '/login' || isLeaveGranted())
+  sidecar.on['GET /api/auth/me'] = answer
+  sidecar.hostToken = jwtOf('42', '', Date.now() / 1000 - 3600)
+  sidecar.jwt = title.includes('renewed') ? jwtOf('42', 'renewed') : sidecar.hostToken
+  await initAuth()
+  vi.useFakeTimers()
+  const opened = Promise.all([router.push('/market'), router.push('/funnel')])
+  await vi.advanceTimersByTimeAsync(3000)
+  await opened
+  const path = () => router.currentRoute.value.path
+  await vi.waitFor(() => expect(path()).not.toBe('/'))
+  await router.push('/radars')
+  expect(path()).toBe(end)
+  expect(sidecar.sent('GET /api/auth/me')).toHaveLength(1)
 })
 
 it('has a page of its own section for every tab', () => {

@@ -93,7 +93,7 @@ export function useSignIn() {
     countdown.stop()
     entering.value = true
     try {
-      await initAuth()
+      await initAuth({ isNew: true })
       await enter()
     } catch {
       fail(FAILURES['not-finished']())
