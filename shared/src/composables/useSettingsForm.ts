@@ -9,6 +9,7 @@ import {
   type UserSettings,
 } from '@shared/api'
 import { t } from '@shared/i18n'
+import { changeOnServer } from '@shared/lib/changeOnServer'
 import { failureText } from '@shared/lib/failureText'
 import { fixedLetterEmptyError } from '@shared/lib/letterMode'
 import { HhAccountChanged } from '@shared/lib/requireHhAccount'
@@ -52,6 +53,15 @@ interface SettingsPayload {
   /** The user has chosen a letter of their own and not written it: a change, although `fields` don't show it. */
   letterMissing?: boolean
 }
+
+const saveNotifications = (prefs: NotificationPrefs) =>
+  changeOnServer(
+    () => api.updateNotificationPrefs(prefs),
+    async () => {
+      const held = await api.getNotificationPrefs()
+      return serializeSettings({ ...held, ...prefs }) === serializeSettings(held)
+    },
+  )
 
 const switchedText = () =>
   t('Теперь активен другой аккаунт HH, поэтому здесь его резюме. Остальные правки на месте.')
@@ -242,7 +252,7 @@ export function useSettingsForm({
       const patch = changedByUser(sent.fields)
       const [fieldSave, notifSave] = await Promise.allSettled([
         Object.keys(patch).length > 0 && saveSettings(patch, ownAccount()),
-        sent.notif && api.updateNotificationPrefs(sent.notif),
+        sent.notif && saveNotifications(sent.notif),
       ])
       commit(sent, fieldSave, notifSave)
       const failed = [fieldSave, notifSave].find((save) => save.status === 'rejected')

@@ -127,6 +127,32 @@ it.each([
 )
 
 it.each([
+  ['arrived all the same', true, []],
+  ['did not arrive', false, ['Нет связи', 'Нет связи']],
+])('reads what holds when the answer to a save is lost: it %s', async (_name, arrives, problems) => {
+  let notifications: unknown = { schedule_complete: true, new_vacancies: true, id: 1 }
+  const lose = (carryOut: (body: unknown) => void) => () => {
+    if (arrives) carryOut(calls.at(-1)?.body)
+    return LOST()
+  }
+  special = {
+    'GET /notifications': () => notifications as object,
+    'PUT /notifications': lose((body) => (notifications = body)),
+    'PUT /resume-boost/hours': lose((body) => {
+      const { hours } = body as { hours: number[] }
+      status = { ...STATUS, boost_hours: hours.toReversed() }
+    }),
+  }
+  const { page, press, pressHour, alerts } = await openPage()
+  await press('По часам')
+  for (const hour of [1, 9]) await pressHour(hour)
+  await vi.advanceTimersByTimeAsync(800)
+  await click(page.findAll<HTMLInputElement>('[role=switch]').at(-1)?.element)
+  await press('Сохранить')
+  expect(alerts()).toEqual(problems.map((text) => expect.stringContaining(text) as string))
+})
+
+it.each([
   ['none is connected', null, 'Сначала подключи свой аккаунт'],
   ['its sign-in has expired', 7, 'Вход на hh.ru истёк'],
 ])('says why no HH account can be used: %s', async (_name, account, reason) => {

@@ -231,6 +231,16 @@ it('saves a note once for each text, and no reload brings an older one back', as
   await flushPromises()
   expect((field.element as HTMLInputElement).value).toBe('самая новая')
 
+  await field.setValue('дошла без ответа')
+  special = ({ method, body }) => {
+    if (method !== 'PATCH') return undefined
+    contacts = [{ ...contacts[0]!, ...(body as { note: string }) }]
+    return json({}, 502)
+  }
+  await field.trigger('blur')
+  await flushPromises()
+  expect(toasts()).toEqual([])
+
   await field.setValue('перед уходом')
   special = ({ method }) => (method === 'PATCH' ? json({}, 500) : undefined)
   page.unmount()

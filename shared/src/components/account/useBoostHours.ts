@@ -3,6 +3,7 @@ import { onBeforeRouteLeave } from 'vue-router'
 import { api } from '@shared/api'
 import { useUnsavedChangesGuard } from '@shared/composables/useUnsavedChangesGuard'
 import { t } from '@shared/i18n'
+import { changeOnServer } from '@shared/lib/changeOnServer'
 import { failureText } from '@shared/lib/failureText'
 import { isLeaveGranted } from '@shared/lib/leaveQuestion'
 import { localToUtcHourRounded } from '@shared/lib/scheduleTime'
@@ -76,7 +77,10 @@ export function useBoostHours({ onSaved }: { onSaved: (hours: number[] | null) =
       while (dirty.value) {
         const sent = hours.value && [...hours.value]
         if (sent?.length === 0) throw new Error(t('Выбери хотя бы один час или режим «Всегда».'))
-        await api.setBoostHours(sent)
+        await changeOnServer(
+          () => api.setBoostHours(sent),
+          async () => keyOf((await api.getResumeBoostStatus()).boost_hours) === keyOf(sent),
+        )
         saved.value = sent
         clearTimeout(timer)
         onSaved(sent)

@@ -5,8 +5,8 @@ import { useLatest } from '@shared/composables/useLatest'
 import { useLoad } from '@shared/composables/useLoad'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
+import { changeOnServer } from '@shared/lib/changeOnServer'
 import { failureText } from '@shared/lib/failureText'
-import { isAnswerLost } from '@shared/lib/isAnswerLost'
 import { requireHhAccount } from '@shared/lib/requireHhAccount'
 import { useLatestSave } from './useLatestSave'
 
@@ -52,12 +52,7 @@ export function useChatReplies(reportError: (message: string) => void, scopeVers
     isHeld: (status: RobotReplyStatus) => boolean,
   ): Promise<void> {
     await requireHhAccount()
-    try {
-      await request()
-    } catch (failure) {
-      const held = isAnswerLost(failure) && (await api.getRobotReplyStatus().catch(() => null))
-      if (!held || !isHeld(held)) throw failure
-    }
+    await changeOnServer(request, async () => isHeld(await api.getRobotReplyStatus()))
   }
 
   /** The request flips what the server holds, whatever the window shows. */

@@ -2,6 +2,7 @@ import { onBeforeUnmount, reactive, type Ref } from 'vue'
 import { api, type CrmContact } from '@shared/api'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
+import { changeOnServer } from '@shared/lib/changeOnServer'
 import { failureText } from '@shared/lib/failureText'
 import { onUserGone } from '@shared/lib/keptDrafts'
 import { sessionEpoch } from '@shared/lib/serverStateBus'
@@ -19,6 +20,9 @@ warnBeforeUnload(() => drafts.size > 0)
 warnBeforeSignOut(() => [...drafts.keys()].some((id) => !saving.has(id)))
 onUserGone(() => drafts.clear())
 
+const noteIn = (contacts: readonly CrmContact[], id: number) =>
+  contacts.find((contact) => contact.id === id)?.note ?? ''
+
 /**
  * The user's private notes on recruiters. A note is saved when its field loses focus, and when the user leaves the
  * page. `onSaved` is called with the saved text, so that the parent can update the contact.
@@ -28,7 +32,7 @@ export function useContactNotes(
   onSaved: (id: number, note: string) => void,
 ) {
   const toast = useToast()
-  const savedNote = (id: number) => contacts.value.find((contact) => contact.id === id)?.note ?? ''
+  const savedNote = (id: number) => noteIn(contacts.value, id)
 
   async function saveNote({ id }: Pick<CrmContact, 'id'>): Promise<void> {
     if (saving.has(id)) {
@@ -45,7 +49,10 @@ export function useContactNotes(
     saving.add(id)
     let isSaved = false
     try {
-      await api.patchCrmContact(id, { note })
+      await changeOnServer(
+        () => api.patchCrmContact(id, { note }),
+        async () => noteIn((await api.getFunnel()).contacts ?? [], id) === note,
+      )
       isSaved = true
       if (session === sessionEpoch.value) {
         onSaved(id, note)

@@ -10,8 +10,8 @@ import {
 } from '@shared/api'
 import { usePagedList } from '@shared/composables/usePagedList'
 import { t } from '@shared/i18n'
+import { changeOnServer } from '@shared/lib/changeOnServer'
 import { failureText } from '@shared/lib/failureText'
-import { isAnswerLost } from '@shared/lib/isAnswerLost'
 import { lookForHhSwitch } from '@shared/lib/requireHhAccount'
 
 const PAGE = 50
@@ -58,9 +58,10 @@ export function useStageList(stage: FunnelStage, filters: () => QueryFilters, ch
     failed.value = null
     movingId.value = card.id
     try {
-      await api.patchApplicationOutcome(card.id, target).catch(async (reason: unknown) => {
-        if (!isAnswerLost(reason) || !(await hasLeft(card).catch(() => false))) throw reason
-      })
+      await changeOnServer(
+        () => api.patchApplicationOutcome(card.id, target),
+        () => hasLeft(card),
+      )
       // Enable the other controls before the card is removed: focus then moves to the card that takes its place, and a
       // disabled control can't have it.
       movingId.value = null
