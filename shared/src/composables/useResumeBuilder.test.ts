@@ -148,6 +148,37 @@ it('names the fields of a refused draft until entries move', async () => {
   expect(builder).toMatchObject({ error: '', draftFieldErrors: {} })
 })
 
+it.each([
+  ['arrived', { ...draft, title: 'Главбух' }, true, ''],
+  ['did not arrive', draft, false, 'Не удалось сохранить черновик. Проверь соединение и попробуй ещё раз.'],
+])('a draft whose save got no answer %s', async (_, held, isSaved, error) => {
+  answers['GET /active'] = { ok: true, run: { id: 7, status: 'failed', draft } }
+  const { builder } = open()
+  await builder.restore()
+  answers['PUT /7/draft'] = 'lost'
+  answers['GET /7'] = { ok: true, run: { id: 7, status: 'failed', draft: held } }
+  expect(await builder.saveDraft({ ...draft, title: 'Главбух' })).toBe(isSaved)
+  expect(builder).toMatchObject({ error, draft: held })
+})
+
+it.each([
+  ['https://hh.ru/resume/a1?from=builder', true],
+  ['https://hh.ru/resume/b2', false],
+  [null, false],
+])(
+  'after a lost answer, applications go out with %s: chosen is %s',
+  async (selected_resume_url, isChosen) => {
+    const run = { id: 7, status: 'published', hh_resume_url: 'https://hh.ru/resume/a1' }
+    answers['GET /active'] = { ok: true, run }
+    answers['POST /7/select-resume'] = 'lost'
+    answers['GET /api/my-resume/context'] = { selected_resume_url }
+    const { builder } = open()
+    await builder.restore()
+    expect(await builder.selectResume()).toBe(isChosen)
+    expect(builder.error === '').toBe(isChosen)
+  },
+)
+
 it('follows a publication through lost answers, and says when it takes too long', async () => {
   const publishing = { ok: true, run: { id: 7, status: 'publishing', draft } }
   answers['GET /active'] = { ok: true, run: { id: 7, status: 'drafted', draft } }

@@ -13,11 +13,14 @@ import { draftErrorText, ERROR_RU } from '@shared/components/resumeBuilder/build
 import { useTargetAccount } from '@shared/components/resumeBuilder/useTargetAccount'
 import { t } from '@shared/i18n'
 import { apiErrorCode } from '@shared/lib/apiErrors'
+import { changeOnServer } from '@shared/lib/changeOnServer'
 import { failureText } from '@shared/lib/failureText'
 import { isAnswerLost } from '@shared/lib/isAnswerLost'
+import { resumeId } from '@shared/lib/resumeSelection'
 import { resumesQuery } from '@shared/lib/serverQueries'
 import { notifyServerStateEvent, sessionEpoch } from '@shared/lib/serverStateBus'
 import { wordsOf } from '@shared/utils/wordsOf'
+import { serializeSettings } from './useDirtyTracker'
 import { useLatest } from './useLatest'
 import { useSerialPoll } from './useSerialPoll'
 
@@ -225,6 +228,13 @@ export function useResumeBuilder() {
       )
       fail(answer.error)
     } catch (failure) {
+      const isSaved = ({ draft: held }: ResumeBuilderRun) =>
+        serializeSettings(held) === serializeSettings(edited)
+      if (await readBack(failure, isCurrent, isSaved).catch(() => false)) {
+        // Reading a resume that could not be published sets the error again.
+        error.value = ''
+        return true
+      }
       if (isCurrent())
         failFrom(failure, t('Не удалось сохранить черновик. Проверь соединение и попробуй ещё раз.'))
     }
@@ -324,9 +334,11 @@ export function useResumeBuilder() {
       if (isCurrent()) failFrom(failure)
       return false
     }
-    if (runId.value === null) return false
+    const id = runId.value
+    if (id === null) return false
     try {
-      const answer = await api.resumeBuilderSelectResume(runId.value)
+      let answer: Envelope = { ok: true }
+      await changeOnServer(async () => (answer = await api.resumeBuilderSelectResume(id)), isSelected)
       if (!answer.ok && isCurrent()) fail(answer.error)
       return Boolean(answer.ok)
     } catch (failure) {
@@ -338,6 +350,12 @@ export function useResumeBuilder() {
       resumesQuery.invalidate()
       notifyServerStateEvent('settings-mutated')
     }
+  }
+
+  async function isSelected(): Promise<boolean> {
+    const { hh_resume_url: url } = run.value ?? {}
+    const { selected_resume_url: selected } = await api.getResumeContext()
+    return Boolean(url && selected && resumeId(selected) === resumeId(url))
   }
 
   /** Opens a resume or, without an id, the user's unfinished one. Does nothing if a new one is started meanwhile. */
