@@ -275,6 +275,18 @@ it('knows what was saved although the answer is lost', async () => {
   await settle()
   expect(page.find('[aria-label="Удалить Рога и копыта"]').exists()).toBe(true)
   expect(toasts()).toEqual([])
+
+  store.form.platform = 'linkedin'
+  await settle()
+  sidecar.on['PUT /linkedin/cover-letter'] = ({ body }) => {
+    sidecar.on['GET /linkedin/cover-letter'] = () => body as object
+    return Promise.reject(new TypeError('Failed to fetch'))
+  }
+  await field<HTMLSelectElement>(page, 'Сопроводительное письмо').setValue('1')
+  await field<HTMLTextAreaElement>(page, 'Текст письма').setValue('Моё')
+  await button(page, 'Сохранить').trigger('click')
+  await settle()
+  expect(toasts()).toEqual(['Настройка письма LinkedIn сохранена.'])
 })
 
 it('says that the HH accounts could not be read, and starts nothing until they are', async () => {

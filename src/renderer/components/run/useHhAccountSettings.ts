@@ -8,7 +8,7 @@ import { onUserGone } from '@shared/lib/keptDrafts'
 import { warnBeforeDraftLoss } from '@shared/lib/unloadWarning'
 import { oneLine } from '@shared/utils/oneLine'
 import { type Words, wordsOf } from '@shared/utils/wordsOf'
-import { useLetterDraft } from './useLetterDraft'
+import { isSameLetter, useLetterDraft } from './useLetterDraft'
 
 const letterOf = (account: HhAccount): Letter<HhCoverLetterMode> => ({
   mode: account.cover_letter_mode ?? 'server',
@@ -115,7 +115,7 @@ export function useHhAccountSettings() {
             await client.saveHhCoverLetter(id, mode, text)
             return { cover_letter_mode: mode, fixed_cover_letter: text }
           },
-          (account) => letterOf(account).mode === mode && letterOf(account).text === text,
+          (account) => isSameLetter(letterOf(account), { mode, text }),
         ),
       failure: t('Не удалось сохранить сопроводительное.'),
     })

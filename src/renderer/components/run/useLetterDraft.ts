@@ -18,7 +18,7 @@ interface Save<Mode extends string> {
   failure: string
 }
 
-const isSame = (one: Letter, other: Letter) => one.mode === other.mode && one.text === other.text
+export const isSameLetter = (one: Letter, other: Letter) => one.mode === other.mode && one.text === other.text
 
 /** State of a cover letter form. Unsaved edits are kept in the run store, so they survive leaving the page. */
 export function useLetterDraft<Mode extends string>({ key, stored, firstMode }: Options<Mode>) {
@@ -44,7 +44,7 @@ export function useLetterDraft<Mode extends string>({ key, stored, firstMode }: 
   watch(
     [draft, stored, saving],
     ([edited, saved, isSaving]) => {
-      if (!isSaving && edited && saved && isSame(edited, saved)) drafts.delete(key()!)
+      if (!isSaving && edited && saved && isSameLetter(edited, saved)) drafts.delete(key()!)
     },
     { immediate: true, flush: 'sync' },
   )

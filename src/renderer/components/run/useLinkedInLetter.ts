@@ -1,10 +1,11 @@
 import { shallowRef } from 'vue'
+import { carryOut } from '@/lib/sidecar/carryOut'
 import type { LinkedInCoverSettings } from '@/lib/SidecarClient'
 import { type Letter, useRunStore } from '@/stores/run'
 import { useLatest } from '@shared/composables/useLatest'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
-import { useLetterDraft } from './useLetterDraft'
+import { isSameLetter, useLetterDraft } from './useLetterDraft'
 
 type Mode = LinkedInCoverSettings['mode']
 
@@ -28,6 +29,12 @@ export function useLinkedInLetter() {
     firstMode: 'ai',
   })
 
+  async function readLetter(): Promise<Letter<Mode>> {
+    const client = await store.init()
+    if (!client) throw new Error('no sidecar')
+    return letterOf(await client.linkedinCoverLetter())
+  }
+
   function takeStored(value: Letter<Mode>): void {
     stored.value = value
     store.boardLetters.linkedin = value.mode !== 'off'
@@ -37,9 +44,8 @@ export function useLinkedInLetter() {
   async function loadLinkedinCoverSettings(): Promise<void> {
     const isCurrent = latest.begin()
     try {
-      const client = await store.init()
-      const settings = await client?.linkedinCoverLetter()
-      if (settings && isCurrent()) takeStored(letterOf(settings))
+      const read = await readLetter()
+      if (isCurrent()) takeStored(read)
     } catch {
       // A start saves an edited letter first and reports a failure then.
     }
@@ -50,7 +56,10 @@ export function useLinkedInLetter() {
       send: async (client, sent) => {
         // A read that started before this save would show the old letter.
         latest.cancel()
-        await client.saveLinkedinCoverLetter({ mode: sent.mode, fixed_cover_letter: sent.text })
+        await carryOut(
+          () => client.saveLinkedinCoverLetter({ mode: sent.mode, fixed_cover_letter: sent.text }),
+          async () => isSameLetter(await readLetter(), sent),
+        )
         takeStored(sent)
       },
       failure: t('Не удалось сохранить настройку письма.'),
