@@ -4,7 +4,7 @@ import { createMemoryHistory, createRouter } from 'vue-router'
 import { createApi, type ResumeSections } from '@shared/api'
 import { keptDrafts } from '@shared/lib/keptDrafts'
 import { dashboardQuery } from '@shared/lib/serverQueries'
-import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
+import { notifyServerStateEvent, onServerStateEvent } from '@shared/lib/serverStateBus'
 import { hasDrafts } from '@shared/lib/unloadWarning'
 import { fakeService, HUNG, json, type RecordedCall } from '../../../test/ui/fakeService'
 import ResumeRoast from './ResumeRoast.vue'
@@ -482,6 +482,28 @@ it('shows nothing of an HH account that is no longer active', async () => {
   expect(page.text()).not.toMatch(/Новый|Опыт силён|Резюме 3/)
   await press('Прожарить резюме')
   expect(bodies('/roast').at(-1)).toMatchObject({ resume_url: `${URL}4` })
+})
+
+it('reviews no resume of the HH account that was active before, and announces the new one once', async () => {
+  special['/settings'] = () => ({ ok: true, filters: {}, hh_session_id: account })
+  const { page, press, bodies } = await openPage()
+  account = 4
+  await press('Прожарить резюме')
+  expect(bodies('/roast')).toEqual([])
+  expect(page.text()).toContain('Резюме 4')
+  await press('Прожарить резюме')
+  expect(bodies('/roast')).toMatchObject([{ resume_url: `${URL}4` }])
+  page.unmount()
+
+  account = 5
+  dashboardQuery.clear()
+  let switches = 0
+  const stop = onServerStateEvent((event) => {
+    if (event === 'hh-session-switched') switches++
+  })
+  await openPage()
+  stop()
+  expect(switches).toBe(1)
 })
 
 it('has the last review at once, unless another HH account has become active on the website', async () => {

@@ -4,6 +4,7 @@ import { useLatest } from '@shared/composables/useLatest'
 import { useRefetchOnReturn } from '@shared/composables/useRefetchOnReturn'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
+import { announceHhSwitch } from '@shared/lib/activeHhAccount'
 import {
   adoptAnalysis,
   analysisSessionVersion,
@@ -15,7 +16,7 @@ import { normalizeSelectedResume, resumeId } from '@shared/lib/resumeSelection'
 import { inflightPreview } from '@shared/lib/roastPreviewRuns'
 import { loadRoastResume, saveRoastResume } from '@shared/lib/roastResumeChoice'
 import { dashboardQuery, settingsQuery } from '@shared/lib/serverQueries'
-import { notifyServerStateEvent, onServerStateEvent } from '@shared/lib/serverStateBus'
+import { onServerStateEvent } from '@shared/lib/serverStateBus'
 import { claimDrafts, roastDrafts } from './roastDrafts'
 import { hasPreviewSource, runOf } from './roastRun'
 import type { RoastState } from './roastState'
@@ -113,7 +114,7 @@ export function useRoastRestore(
     const shown = page.run?.scope
     // The review was shown before the account had loaded, and another HH account has become active since.
     if (shown && page.scope && shown.accountId !== page.scope.accountId) {
-      notifyServerStateEvent('hh-session-switched')
+      announceHhSwitch(page.scope.accountId)
     } else bringBack(settings)
   }
 
@@ -171,7 +172,7 @@ export function useRoastRestore(
     const now = await dashboardQuery.refresh().catch(() => null)
     if (!now || before === undefined || before !== account.session) return
     if (now.hh_session?.id === before?.id) account.session = now.hh_session ?? null
-    else notifyServerStateEvent('hh-session-switched')
+    else announceHhSwitch(now.hh_session?.id ?? null)
   }
 
   // When the page opens again, the account is already known. Restore the review at once, so that the form doesn't

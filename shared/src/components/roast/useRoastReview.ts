@@ -3,6 +3,7 @@ import { api, MAX_UPLOAD_BYTES, PAYLOAD_TOO_LARGE_MESSAGE } from '@shared/api'
 import { useLatest } from '@shared/composables/useLatest'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
+import { requireHhAccount } from '@shared/lib/requireHhAccount'
 import {
   clearAnalysis,
   isAnalysisScopeActive,
@@ -58,7 +59,7 @@ export function useRoastReview(
     tell('')
     const isCurrent = latest.begin()
     isStreaming.value = true
-    const problem = await whatIsMissing()
+    const problem = await whatIsMissing(source.kind)
     if (!isCurrent()) return
     if (problem) tell(problem)
     else await review(startRun(source, isRetry), source.file, isRetry, isCurrent)
@@ -66,18 +67,21 @@ export function useRoastReview(
   }
 
   /**
-   * Loads the account and saves the prompt if necessary. Returns an error message if that failed; then no review can
-   * start.
+   * Loads the account and saves the prompt if necessary. For a resume on HH, it also makes sure that its account is
+   * still the active one. Returns an error message if that failed; then no review can start.
    */
-  async function whatIsMissing(): Promise<string> {
+  async function whatIsMissing(kind: SourceKind): Promise<string> {
     if (!isAnalysisScopeActive(page.scope)) await account.identify()
     if (!isAnalysisScopeActive(page.scope)) {
       return t('Не удалось подтвердить аккаунт. Проверь соединение и попробуй ещё раз.')
     }
-    if (!hasPromptChanged() || (await prompt.persistCustomPrompt())) return ''
-    return t(
-      'Не удалось сохранить свой промпт — прожарка не запущена. Проверь соединение и попробуй ещё раз.',
-    )
+    if (hasPromptChanged() && !(await prompt.persistCustomPrompt())) {
+      return t(
+        'Не удалось сохранить свой промпт — прожарка не запущена. Проверь соединение и попробуй ещё раз.',
+      )
+    }
+    if (kind !== 'resume') return ''
+    return requireHhAccount(page.scope.accountId).then(() => '', formatRoastError)
   }
 
   function startRun({ kind, text = null }: Source, isRetry: boolean): RoastRun {
