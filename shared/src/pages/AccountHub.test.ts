@@ -2,6 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, it } from 'vitest'
 import { createMemoryHistory, createRouter, RouterView } from 'vue-router'
 import { resetServerQueries } from '@shared/lib/serverQuery'
+import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { fakeService, json } from '../../../test/ui/fakeService'
 import AccountHub from './AccountHub.vue'
 
@@ -77,7 +78,7 @@ it.each(['/account?error=access_denied', '/account'])(
 
 it('shows the limit of each job board in the window in which it counts', async () => {
   const day = { window_kind: 'calendar_day', window_hours: 24 }
-  const { page } = await openPage({
+  const answers: Record<string, object> = {
     '/limits': {
       platforms: {
         hh: { used: 5, limit: 200, window_kind: 'rolling', window_hours: 1 },
@@ -86,10 +87,18 @@ it('shows the limit of each job board in the window in which it counts', async (
       },
       linkedin_governor: { daily_limit: 10, week: 12, weekly_limit: 50 },
     },
-  })
-  expect(page.findAll('.limits li .what').map((row) => row.text())).toEqual([
+  }
+  const { page } = await openPage(answers)
+  const limits = () => page.findAll('.limits li .what').map((row) => row.text())
+  expect(limits()).toEqual([
     'HH5 / 200за 1 час',
     'LinkedIn3 / —за сегодня Прогрев аккаунта: до 10 в день, 12 / 50 за неделю',
     'Avito0 / 10за сегодня',
   ])
+
+  // Another HH account has a limit of its own.
+  answers['/limits'] = { platforms: { hh: { used: 60, limit: 200, ...day } } }
+  notifyServerStateEvent('hh-session-switched')
+  await flushPromises()
+  expect(limits()).toEqual(['HH60 / 200за сегодня'])
 })
