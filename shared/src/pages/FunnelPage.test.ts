@@ -181,6 +181,17 @@ it('tells of a screen that did not refresh, unless a newer reload took over', as
   expect(toasts()).toEqual(['Карточка перенесена, но экран не обновился — обнови его чуть позже.'])
 })
 
+it('does not call the screen out of date because another HH account has become active', async () => {
+  let account = 3
+  special = ({ path }) =>
+    path === '/api/settings' ? json({ filters: {}, hh_session_id: account }) : undefined
+  await settingsQuery.refresh()
+  const { move, stageOf } = await openPage()
+  account = 4
+  await move('Вакансия 101', 'Интервью')
+  expect([toasts(), stageOf('Вакансия 101')]).toEqual([[], 'Интервью 1'])
+})
+
 it('pages through a stage without a gap while cards leave it, also after the list has closed', async () => {
   const { page, press, move } = await openPage()
   const list = () =>

@@ -7,6 +7,7 @@ import {
   type FunnelStage,
   type QueryFilters,
 } from '@shared/api'
+import { useHhSwitch } from '@shared/composables/useHhSwitch'
 import { useLatest } from '@shared/composables/useLatest'
 import { useLoad } from '@shared/composables/useLoad'
 import { useRefetchOnReturn } from '@shared/composables/useRefetchOnReturn'
@@ -89,6 +90,8 @@ export function useFunnel() {
     },
   })
   const reloads = useLatest()
+  // `loaded` then loads again by itself.
+  useHhSwitch(reloads.cancel)
 
   /**
    * Reloads while the old data stays visible. Returns false if that failed, but true if a newer reload has taken over.
