@@ -9,6 +9,7 @@ import ConfirmModal from '@shared/components/ConfirmModal.vue'
 import { useToastState } from '@shared/composables/useToast'
 import { fakeSidecar, refusal } from '../../../../test/ui/fakeSidecar'
 import GlobalTaskDrawer from './GlobalTaskDrawer.vue'
+import TaskCenter from './TaskCenter.vue'
 
 const store = useRunStore()
 let sidecar: ReturnType<typeof fakeSidecar>
@@ -41,6 +42,9 @@ async function open(...tasks: RawTask[]) {
   return openAt(undefined, ...tasks)
 }
 
+/** A page of a narrow window, where the tasks start collapsed. */
+const FoldedTasks = () => h(TaskCenter, { kind: 'apply', folds: true })
+
 async function openAt(taskId: string | undefined, ...tasks: RawTask[]) {
   sidecar.tasks = tasks
   await store.init()
@@ -48,6 +52,7 @@ async function openAt(taskId: string | undefined, ...tasks: RawTask[]) {
     history: createMemoryHistory(),
     routes: [
       { path: '/', component: Draft },
+      { path: '/run', component: FoldedTasks },
       { path: '/:page', component: { render: () => null } },
     ],
   })
@@ -137,6 +142,26 @@ it('stays until the page has let the user go, under the page’s own question', 
   await flushPromises()
   expect(router.currentRoute.value.path).toBe('/networking')
   expect(close).toHaveBeenCalledOnce()
+})
+
+it('leads to the task itself where its page has collapsed the list, also from that page', async () => {
+  const { router } = await open(task('a'))
+  const fold = () => document.querySelector<HTMLElement>('.fold')!
+  const isUnfolded = () => fold()?.getAttribute('aria-expanded')
+  button('Открыть').click()
+  await flushPromises()
+  answer(true)
+  await vi.waitFor(() => expect(isUnfolded()).toBe('true'))
+  fold().click()
+  await flushPromises()
+  expect(isUnfolded()).toBe('false')
+  button('Открыть').click()
+  await vi.waitFor(() => expect(isUnfolded()).toBe('true'))
+
+  // Only for a task that was opened.
+  await router.push('/vacancies')
+  await router.push('/run')
+  expect(isUnfolded()).toBe('false')
 })
 
 it('leaves the choice of a new resume on Escape, and only then itself', async () => {
