@@ -70,7 +70,5 @@ export function syncMessage(sync: FunnelSyncState | null | undefined, now: numbe
 
 /** The facts on a card after the employer's name: how well the vacancy matches, and the date of the application. */
 export function cardFacts({ match_score: score, applied_at: at }: FunnelCard): string {
-  return [typeof score === 'number' && `${score}%`, dateText(at, 'day').replace(/\.$/, '')]
-    .filter(Boolean)
-    .join(' · ')
+  return [typeof score === 'number' && `${score}%`, dateText(at, 'day')].filter(Boolean).join(' · ')
 }
