@@ -95,12 +95,8 @@ export function idempotencyKey(operationId: string): Record<string, string> {
 }
 
 /** Notifies the rest of the window when the server has answered a change. */
-export async function announced<T>(
-  event: ServerStateEvent,
-  call: Promise<T>,
-  happened: (answer: T) => boolean = () => true,
-): Promise<T> {
+export async function announced<T>(event: ServerStateEvent, call: Promise<T>): Promise<T> {
   const answer = await call
-  if (happened(answer)) notifyServerStateEvent(event)
+  notifyServerStateEvent(event)
   return answer
 }
