@@ -271,12 +271,15 @@ it('brings a text back to its user after an expired session', async () => {
 })
 
 it('shows nothing of a user who has signed out', async () => {
+  const total = { sent: 731, accepted: 0, replied: 0, acceptance_rate: 0, reply_rate: 0 }
+  sidecar.on['GET /networking/queue'] = () => ({ ok: true, contacts, metrics: { total, by_sequence: {} } })
   await open([person(1, 'pending')])
+  expect(page.text()).toContain('731')
   await card(1).get('textarea').setValue('Привет')
   resetRunStore()
   await settle()
   expect(page.text()).not.toContain('Человек 1')
-  expect(page.text()).not.toContain('отправлено')
+  expect(page.text()).not.toContain('731')
   await router.push('/')
   expect(page.text()).toBe('home')
 })
