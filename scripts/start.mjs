@@ -1,9 +1,10 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { attach, startHost, startService, stop } from './lib/app.mjs'
+import { attach, enter, startHost, startService, stop } from './lib/app.mjs'
 import { build } from './lib/build.mjs'
 import { DIST, LOCAL_PORT, ROOT } from './lib/paths.mjs'
+import { settled } from './lib/settled.mjs'
 import { ensureBrowser, ensurePackages } from './lib/setup.mjs'
 
 ensurePackages()
@@ -38,8 +39,9 @@ host.on('exit', async (code) => {
 
 if (!hasDisplay) {
   const { browser, page } = await attach(userData)
-  await page.waitForSelector('#app > *')
-  await page.waitForTimeout(500)
+  // Nobody is known to a real service yet, so its picture shows the sign-in.
+  if (!process.env.ZELVORA_API_ORIGIN) await enter(page, origin)
+  await settled(page)
   const picture = join(DIST, 'window.png')
   await page.screenshot({ path: picture })
   await browser.close()

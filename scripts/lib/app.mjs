@@ -32,23 +32,27 @@ export async function startService({ port = 0, scenario = 'default', quiet = tru
   return {
     origin,
     port: taken,
-    /**
-     * Calls the control interface of the local service, which simulates failures and returns recorded requests.
-     * @param {string} path
-     * @param {unknown} [body]
-     * @returns {Promise<any>}
-     */
-    async control(path, body) {
-      const answer = await fetch(`${origin}/__control${path}`, {
-        method: body === undefined ? 'GET' : 'POST',
-        headers: { 'Content-Type': 'application/json' },
-        body: body === undefined ? undefined : JSON.stringify(body),
-      })
-      if (!answer.ok) throw new Error(`__control${path}: ${answer.status} ${await answer.text()}`)
-      return answer.json()
-    },
+    /** @param {string} path @param {unknown} [body] */
+    control: (path, body) => controlService(origin, path, body),
     stop: () => stop(child),
   }
+}
+
+/**
+ * Calls the control interface of a local service, which simulates failures and returns recorded requests.
+ * @param {string} origin
+ * @param {string} path
+ * @param {unknown} [body]
+ * @returns {Promise<any>}
+ */
+async function controlService(origin, path, body) {
+  const answer = await fetch(`${origin}/__control${path}`, {
+    method: body === undefined ? 'GET' : 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: body === undefined ? undefined : JSON.stringify(body),
+  })
+  if (!answer.ok) throw new Error(`__control${path}: ${answer.status} ${await answer.text()}`)
+  return answer.json()
 }
 
 /**
@@ -106,15 +110,61 @@ export async function attach(userData) {
 }
 
 /**
+ * Signs in with the account of the local service's scenario.
+ * @param {import('playwright-core').Page} page
+ * @param {string} origin
+ */
+async function signIn(page, origin) {
+  const { token } = await controlService(origin, '/token', {})
+  const isReady = () =>
+    page.evaluate(async () => {
+      const info = await window.desktop?.getSidecar().catch(() => null)
+      return Boolean(info)
+    })
+  await Promise.all([
+    until(isReady, 'the sidecar'),
+    page.evaluate((jwt) => window.desktop?.setToken(jwt), token),
+  ])
+}
+
+/**
+ * Leads a window that has just opened to a page of the application. `seenRelease` is the day of the newest release notes
+ * that its user has read: all of them, unless it is said otherwise; null for none.
+ * @typedef {{ signedIn?: boolean, lang?: 'ru' | 'en', theme?: 'light' | 'dark', seenRelease?: string | null,
+ *   route?: string }} Entry
+ * @param {import('playwright-core').Page} page
+ * @param {string} origin where the local service is
+ * @param {Entry} [entry]
+ */
+export async function enter(page, origin, entry = {}) {
+  const { signedIn = true, lang = 'ru', theme = 'light', seenRelease = '9999-12-31', route = '/' } = entry
+  if (signedIn) await signIn(page, origin)
+  await page.evaluate(
+    ({ language, mode, hash, seen }) => {
+      localStorage.setItem('zelvora_interface_language', language)
+      localStorage.setItem('yvo-web-theme', mode)
+      if (seen) localStorage.setItem('yvo_whats_new_seen', seen)
+      // Changes the address without the router, which would redirect to the sign-in page.
+      history.replaceState(null, '', hash)
+    },
+    { language: lang, mode: theme, hash: `#${route}`, seen: seenRelease },
+  )
+  if (lang !== 'ru') await controlService(origin, '/settings', { interface_language: lang })
+  await page.reload()
+  // The sign-in page may have led home just before the reload.
+  if (signedIn && new URL(page.url()).hash !== `#${route}`) {
+    await page.evaluate((hash) => void (location.hash = hash), route)
+  }
+}
+
+/**
  * The whole application with neighbours of its own, headless unless asked otherwise: what tests, pictures and
- * measurements drive. `seenRelease` is the day of the newest release notes that its user has read: all of them, unless
- * it is said otherwise; null for none.
- * @param {{ scenario?: string, signedIn?: boolean, lang?: 'ru' | 'en', theme?: 'light' | 'dark', headless?: boolean,
- *   seenRelease?: string | null, route?: string, width?: number, height?: number, env?: Record<string, string> }} [options]
+ * measurements drive.
+ * @param {Entry & { scenario?: string, headless?: boolean, width?: number, height?: number,
+ *   env?: Record<string, string> }} [options]
  */
 export async function launchApp(options = {}) {
-  const { scenario = 'default', signedIn = true, lang = 'ru', theme = 'light', route = '/' } = options
-  const { seenRelease = '9999-12-31' } = options
+  const { scenario = 'default' } = options
   const userData = mkdtempSync(join(tmpdir(), 'zelvora-'))
   const service = await startService({ scenario })
   let host = startHost({ ...options, userData, origin: service.origin })
@@ -158,18 +208,7 @@ export async function launchApp(options = {}) {
     control: (what, command) =>
       app.sidecar(`/__control/${what}`, { method: 'POST', body: JSON.stringify(command) }),
     /** Signs in with the scenario's account. */
-    async signIn() {
-      const { token } = await service.control('/token', {})
-      const isReady = () =>
-        view.page.evaluate(async () => {
-          const info = await window.desktop?.getSidecar().catch(() => null)
-          return Boolean(info)
-        })
-      await Promise.all([
-        until(isReady, 'the sidecar'),
-        view.page.evaluate((jwt) => window.desktop?.setToken(jwt), token),
-      ])
-    },
+    signIn: () => signIn(view.page, service.origin),
     /** Ends the host normally and starts it again with the same data. */
     async restart() {
       await stop(host)
@@ -190,23 +229,7 @@ export async function launchApp(options = {}) {
     if (options.width || options.height) {
       await page.setViewportSize({ width: options.width ?? 1280, height: options.height ?? 840 })
     }
-    if (signedIn) await app.signIn()
-    await page.evaluate(
-      ({ language, mode, hash, seen }) => {
-        localStorage.setItem('zelvora_interface_language', language)
-        localStorage.setItem('yvo-web-theme', mode)
-        if (seen) localStorage.setItem('yvo_whats_new_seen', seen)
-        // Changes the address without the router, which would redirect to the sign-in page.
-        history.replaceState(null, '', hash)
-      },
-      { language: lang, mode: theme, hash: `#${route}`, seen: seenRelease },
-    )
-    if (lang !== 'ru') await service.control('/settings', { interface_language: lang })
-    await page.reload()
-    // The sign-in page may have led home just before the reload.
-    if (signedIn && new URL(page.url()).hash !== `#${route}`) {
-      await page.evaluate((hash) => void (location.hash = hash), route)
-    }
+    await enter(page, service.origin, options)
     return app
   } catch (error) {
     await app.close()

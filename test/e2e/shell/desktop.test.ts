@@ -208,7 +208,8 @@ it('opens addresses with the desktop, else in the browser of its window, and say
     startHost({ env: { ZELVORA_BROWSER: spare } }),
     startHost({ env: { ZELVORA_BROWSER: spare, ZELVORA_HEADLESS: '1' } }),
   ])
-  onTestFinished(() => Promise.all([visible.stop(), headless.stop()]))
+  onTestFinished(() => visible.stop())
+  onTestFinished(() => headless.stop())
   const refused = 'https://refuse.example/'
   await expect(headless.call('openExternal', refused)).rejects.toThrow('No application')
   await expect(visible.call('openExternal', 'mailto:hr@refuse.example')).rejects.toThrow('No application')
