@@ -1,5 +1,5 @@
 import { quietly } from '@shared/utils/quietly'
-import { warnBeforeUnload } from './unloadWarning'
+import { warnBeforeDraftLoss } from './unloadWarning'
 
 /**
  * What the user had typed and not saved when their session expired, by form. They find it there when they have signed in
@@ -7,7 +7,7 @@ import { warnBeforeUnload } from './unloadWarning'
  */
 export const keptDrafts = new Map<string, unknown>()
 
-warnBeforeUnload(() => keptDrafts.size > 0)
+warnBeforeDraftLoss(() => keptDrafts.size > 0)
 
 const forgetters = new Set<() => void>()
 

@@ -289,7 +289,7 @@ it('an open list goes on with the account that has become active elsewhere', asy
 
 it('an expired session keeps a note and the answers of an interview preparation', async () => {
   held = [{ ...held[0]!, outcome: 'interview' }]
-  const questions = [{ category: 'technical', question: 'Почему вы?' }]
+  let questions = [{ category: 'technical', question: 'Почему вы?' }]
   special = ({ path, method }) => {
     if (path === '/api/interview/prep') return json({ ok: true, questions })
     return method === 'PATCH' ? json({}, 401) : undefined
@@ -307,9 +307,19 @@ it('an expired session keeps a note and the answers of an interview preparation'
   await flushPromises()
   expect([toasts(), calls.filter(({ method }) => method === 'PATCH')]).toEqual([[], []])
 
+  // The preparation opens by itself once, whether or not its questions can be loaded then.
+  const dialog = () => document.querySelector('[aria-modal=true]')
+  const known = questions
+  questions = []
   const next = await openPage()
   expect(next.page.get<HTMLInputElement>('input[placeholder="Заметка…"]').element.value).toBe('перезвонить')
-  expect(answerField().value).toBe('Потому что')
+  expect(dialog()).not.toBeNull()
+  next.page.unmount()
+  questions = known
+  const last = await openPage()
+  expect(dialog()).toBeNull()
+  await last.press('Подготовиться к собеседованию')
+  await vi.waitFor(() => expect(answerField().value).toBe('Потому что'))
 })
 
 it('refuses what is no month, or is yet to come, and asks for the whole month when its list opens', async () => {

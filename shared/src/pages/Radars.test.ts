@@ -2,7 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { createApi, type Radar, type RadarPayload } from '@shared/api'
-import { forgetDrafts } from '@shared/lib/keptDrafts'
+import { forgetDrafts, keptDrafts } from '@shared/lib/keptDrafts'
 import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
 import Radars from './Radars.vue'
@@ -302,6 +302,21 @@ it.each(['a new radar', 'an open one'])(
     )
   },
 )
+
+it.each([
+  ['no longer exists', [], false],
+  ['belongs to an HH account that isn’t active now', [{ id: 2 }], true],
+])('drops what was typed for a radar if it %s', async (_, elsewhere, stays) => {
+  const before = await openPage()
+  await before.press('Изменить', before.card(1))
+  await before.query().setValue('бармен')
+  notifyServerStateEvent('session-reset')
+  before.page.unmount()
+  const other = { hh_session_id: 2, is_valid: true, radars_total: 1, radars_paused: 0, radars: elsewhere }
+  special['GET /radars'] = () => ({ radars: [radars[0]], other_accounts: [other] })
+  await openPage()
+  expect(keptDrafts.size > 0).toBe(stays)
+})
 
 it('asks nothing about a new radar without a query', async () => {
   const { press, card, query } = await openPage()

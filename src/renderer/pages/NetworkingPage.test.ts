@@ -5,6 +5,7 @@ import { initAuth } from '@/auth'
 import type { NetworkingContact, NetworkingContactPatch } from '@/lib/SidecarClient'
 import { resetRunStore } from '@/stores/run'
 import { useToastState } from '@shared/composables/useToast'
+import { hasDrafts } from '@shared/lib/unloadWarning'
 import { HUNG } from '../../../test/ui/fakeService'
 import { fakeSidecar, refusal } from '../../../test/ui/fakeSidecar'
 import NetworkingPage from './NetworkingPage.vue'
@@ -128,6 +129,8 @@ it('notices that LinkedIn has signed the user out, and that they have signed in 
 it('asks before it drops a text that the user has typed', async () => {
   await open([person(1, 'pending')])
   await card(1).get('textarea').setValue('Привет')
+  // A sign-out must not ask a second time.
+  expect(hasDrafts()).toBe(false)
   void router.push('/')
   await settle()
   // Dialogs are outside the page's element.
@@ -263,6 +266,7 @@ it('brings a text back to its user after an expired session', async () => {
   sidecar.hostToken = null
   await initAuth()
   page.unmount()
+  expect(hasDrafts()).toBe(true)
   sidecar.hostToken = token
   await initAuth()
   resetRunStore({ keepDrafts: true })

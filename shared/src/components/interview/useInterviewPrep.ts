@@ -25,10 +25,20 @@ interface Interrupted {
   exercises: Exercise[]
 }
 
-/** Returns the application whose preparation an expired session has interrupted: opened again, it has its answers. */
+/** The interrupted preparations that have already opened by themselves. */
+const opened = new WeakSet<Interrupted>()
+
+/**
+ * Returns the application whose preparation an expired session has interrupted, but only once: opened again, it has its
+ * answers.
+ */
 export function interruptedPreparation(): FunnelCard | null {
-  const form = [...keptDrafts.keys()].find((name) => name.startsWith(FORM))
-  return form ? (keptDrafts.get(form) as Interrupted).card : null
+  for (const [name, kept] of keptDrafts as Map<string, Interrupted>) {
+    if (!name.startsWith(FORM) || opened.has(kept)) continue
+    opened.add(kept)
+    return kept.card
+  }
+  return null
 }
 
 /** Interview questions for an application, and what the AI says about the user's answers. */

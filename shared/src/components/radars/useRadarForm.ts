@@ -37,6 +37,20 @@ const workName = (radar: Pick<Radar, 'id'>) => `radar:${radar.id}`
 /** Whether the user's session has expired while this radar had unsaved changes. They come back in its form. */
 export const hasKeptChanges = (radar: Pick<Radar, 'id'>) => keptDrafts.has(workName(radar))
 
+/**
+ * Deletes the kept changes of radars that no longer exist. No form brings them back, but the window would ask about them
+ * before it closes.
+ */
+export function forgetChangesOfGone({ radars, otherAccounts }: ReturnType<typeof parseRadarsResponse>): void {
+  const lists = [radars, ...otherAccounts.map((account) => account.radars)]
+  // The radars of an account may be left out.
+  if (lists.includes(undefined)) return
+  const names = new Set(lists.flatMap((list = []) => list.map(workName)))
+  for (const name of keptDrafts.keys()) {
+    if (/^radar:\d+$/.test(name) && !names.has(name)) keptDrafts.delete(name)
+  }
+}
+
 function draftOf(radar: Radar | null, start: RadarStart): RadarDraft {
   if (!radar) {
     return {

@@ -6,6 +6,7 @@ import { apiErrorCode, operationErrorText } from '@shared/lib/apiErrors'
 import { failureText } from '@shared/lib/failureText'
 import { isAnswerLost } from '@shared/lib/isAnswerLost'
 import { parseRadarsResponse } from './radarRecord'
+import { forgetChangesOfGone } from './useRadarForm'
 
 /** The radars of the active HH account, and what the list lets the user do with them. */
 export function useRadars() {
@@ -22,6 +23,11 @@ export function useRadars() {
   const radars = computed(() => list.data?.radars ?? [])
   const find = (id: number) => radars.value.find((radar) => radar.id === id)
   const isOn = (radar: Radar) => switching.get(radar.id) ?? Boolean(radar.is_active)
+
+  watch(
+    () => list.data,
+    (data) => data && forgetChangesOfGone(data),
+  )
 
   // The message of a failed load goes with the next one.
   watch(

@@ -36,8 +36,6 @@ warnBeforeSignOut(() => hasUnsavedTexts(loadAnalysis(roastDrafts.scope)))
 /** The key under which the texts of an HH account are kept. Null means that there is no account. */
 const keptAs = (accountId: number | null) => `roast:${accountId}`
 
-warnBeforeSignOut(() => [...keptDrafts.keys()].some((key) => key.startsWith('roast:')))
-
 onServerStateEvent((event) => {
   if (event !== 'session-reset' && event !== 'hh-session-switched') return
   // If the account isn't known yet, the texts go to the next account that becomes active.

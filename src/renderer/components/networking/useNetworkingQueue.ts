@@ -267,8 +267,10 @@ export function useNetworkingQueue() {
       }
     },
   )
+  watch(queueLoaded, (isLoaded) => (store.messageDraftsShown = isLoaded), { flush: 'sync' })
   onScopeDispose(() => {
     disposed = true
+    store.messageDraftsShown = false
     // A user whose session has expired couldn't save them, and finds them here after signing in again.
     if (isAuthenticated() && queueLoaded.value) drafts.clear()
   })

@@ -4,9 +4,10 @@ import { defineComponent, ref } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { initAuth, isAuthenticated } from '@/auth'
 import { registerWritingLeaveGuard } from '@/lib/writingLeaveGuard'
-import { useRunStore } from '@/stores/run'
+import { resetRunStore, useRunStore } from '@/stores/run'
 import { useToastState } from '@shared/composables/useToast'
 import { useUnsavedChangesGuard } from '@shared/composables/useUnsavedChangesGuard'
+import { keptDrafts } from '@shared/lib/keptDrafts'
 import { fakeSidecar, jwtOf } from '../../../../test/ui/fakeSidecar'
 import { useSignOut } from './useSignOut'
 
@@ -58,11 +59,14 @@ it('leaves unsaved work alone until the user lets it go, and drafts until they a
   expect(await form.signOut(true)).toEqual({ path: '/login', signedIn: false, asksAgain: false })
 })
 
-it('asks before letters are lost that were begun on another page', async () => {
+it.each([
+  ['letters', () => useRunStore().letterDrafts.set('linkedin', { mode: 'fixed', text: 'Dear' })],
+  ['messages', () => useRunStore().messageDrafts.set(1, { note: 'Dear' })],
+  ['forms that an expired session has interrupted', () => keptDrafts.set('form', 'Dear')],
+])('asks before %s are lost that were begun on another page', async (_, begin) => {
   const form = await openForm()
-  const { letterDrafts } = useRunStore()
-  letterDrafts.set('linkedin', { mode: 'fixed', text: 'Dear' })
-  onTestFinished(() => letterDrafts.clear())
+  begin()
+  onTestFinished(() => resetRunStore())
   for (const lose of [false, true]) {
     const done = form.signOut(true)
     await vi.waitFor(() => expect(form.answerLoss.value).not.toBeNull())

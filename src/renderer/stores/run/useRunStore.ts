@@ -35,7 +35,7 @@ import {
 } from './launchInputs'
 import { letterDrafts } from './letterDrafts'
 import { linkedinScheduleParams } from './linkedinScheduleParams'
-import { messageDrafts } from './messageDrafts'
+import { messageDrafts, messageDraftsShown } from './messageDrafts'
 import { startNetworking } from './networkingRuns'
 import * as profileTools from './profileTools'
 import { clearResume, loadResume, pickResume, resetResume, resume } from './resumeFile'
@@ -173,6 +173,7 @@ const store = reactive({
   boardLetters,
   letterDrafts,
   messageDrafts,
+  messageDraftsShown,
   scheduleDraft,
   resume,
   platformFiltersState,
