@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { useToast, useToastState } from './useToast'
+import { holdToasts, useToast, useToastState } from './useToast'
 
 const { success, error, info } = useToast()
-const { toasts, dismiss, pauseAll, resumeAll } = useToastState()
+const { toasts, isHeld, dismiss, pauseAll, resumeAll } = useToastState()
 const shown = () => toasts.value.map(({ message }) => message).join()
 
 beforeEach(() => vi.useFakeTimers())
@@ -42,4 +42,19 @@ it('ends the pause with the last toast', () => {
   success('b')
   vi.advanceTimersByTime(3500)
   expect(shown()).toBe('')
+})
+
+it('keeps the time of toasts that wait for dialogs to close, also when the user comes back to the window', () => {
+  success('a')
+  vi.advanceTimersByTime(1000)
+  const release = [holdToasts(), holdToasts()]
+  info('b')
+  pauseAll()
+  resumeAll()
+  release[0]?.()
+  vi.advanceTimersByTime(10_000)
+  expect([shown(), isHeld.value]).toEqual(['a,b', true])
+  release[1]?.()
+  vi.advanceTimersByTime(2500)
+  expect([shown(), isHeld.value]).toEqual(['b', false])
 })

@@ -1,4 +1,4 @@
-import { readonly, ref } from 'vue'
+import { computed, readonly, ref } from 'vue'
 
 export interface Toast {
   readonly id: number
@@ -18,16 +18,19 @@ const DEFAULT_DURATION = 3500
 /** Oldest first. */
 const toasts = ref<Toast[]>([])
 const running = new Map<number, { timer: ReturnType<typeof setTimeout>; expiresAt: number }>()
-/** The remaining time of each toast while they are paused. */
+/** The remaining time of each toast while they are paused or held back. */
 const remaining = new Map<number, number>()
 let paused = false
+/** How many dialogs hold the toasts back. */
+const holds = ref(0)
+const isHeld = computed(() => holds.value > 0)
 let lastId = 0
 
 function add(type: Toast['type'], message: string, duration = DEFAULT_DURATION): number {
   const id = ++lastId
   toasts.value.push({ id, type, message })
   for (const oldest of toasts.value.slice(0, -MAX_VISIBLE)) dismiss(oldest.id)
-  if (paused) remaining.set(id, duration)
+  if (paused || isHeld.value) remaining.set(id, duration)
   else run(id, duration)
   return id
 }
@@ -45,8 +48,26 @@ function dismiss(id: number): void {
 }
 
 function pauseAll(): void {
-  if (paused) return
   paused = true
+  stopTime()
+}
+
+function resumeAll(): void {
+  paused = false
+  continueTime()
+}
+
+/** Hides the toasts until the returned function is called. They then stay for the time that they had left. */
+export function holdToasts(): () => void {
+  holds.value++
+  stopTime()
+  return () => {
+    holds.value--
+    continueTime()
+  }
+}
+
+function stopTime(): void {
   for (const [id, { timer, expiresAt }] of running) {
     clearTimeout(timer)
     remaining.set(id, Math.max(0, expiresAt - Date.now()))
@@ -54,9 +75,8 @@ function pauseAll(): void {
   running.clear()
 }
 
-function resumeAll(): void {
-  if (!paused) return
-  paused = false
+function continueTime(): void {
+  if (paused || isHeld.value) return
   for (const [id, duration] of remaining) run(id, duration)
   remaining.clear()
 }
@@ -71,7 +91,7 @@ export function useToast() {
   }
 }
 
-/** The open toasts, for `ToastHost`. */
+/** All toasts, for `ToastHost`. None is shown while `isHeld` is true. */
 export function useToastState() {
-  return { toasts: readonly(toasts), dismiss, pauseAll, resumeAll }
+  return { toasts: readonly(toasts), isHeld, dismiss, pauseAll, resumeAll }
 }
