@@ -59,9 +59,20 @@ export function itemsOf<List extends readonly unknown[]>(answer: { items?: List 
   return answer.items ?? []
 }
 
-/** Reads a list. Rejects when the answer has none. */
+/**
+ * The same for lists that some servers leave out when they are empty. Throws if the answer isn't an object: then it
+ * comes from something else than the service, such as the sign-in page of a public network.
+ */
+export function optionalItemsOf<List extends readonly unknown[]>(
+  answer: { items?: List | null } | null,
+): List | [] {
+  if (!isRecord(answer)) throw new TypeError('The answer is no object.')
+  return answer.items ?? []
+}
+
+/** Reads a list, which the server may leave out when it is empty. */
 export async function getItems<T>(url: string, options?: RequestOptions): Promise<T[]> {
-  return itemsOf(await get<{ items?: T[] | null } | null>(url, options))
+  return optionalItemsOf(await get<{ items?: T[] | null } | null>(url, options))
 }
 
 /** Changes something. Rejects when the server refuses. */

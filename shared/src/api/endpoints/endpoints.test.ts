@@ -103,6 +103,17 @@ it.each<[string, () => Promise<unknown>, unknown?]>([
   expect(calls[0]?.body).toEqual(body)
 })
 
+it('reads a list that the server has left out as empty, but no answer that isn’t its own', async () => {
+  for (const answer of [{}, { ok: true, items: null }]) {
+    fakeService(() => answer)
+    expect(await api.getSavedQueries()).toEqual([])
+  }
+  for (const answer of [null, [], 'Войдите в сеть отеля', { ok: false }]) {
+    fakeService(() => json(answer))
+    await expect(api.getSavedQueries()).rejects.toThrow()
+  }
+})
+
 it('uploads files as forms, whose type the network layer chooses', async () => {
   const calls = fakeService()
   const file = new File(['%PDF'], 'cv.pdf')

@@ -1,12 +1,12 @@
 import { fetchJson, parserBase, type Vacancy } from '@shared/api'
-import { accepted, itemsOf } from '@shared/api/endpoints/call'
+import { accepted, optionalItemsOf } from '@shared/api/endpoints/call'
 
 /** The public index of vacancies. It needs no sign-in, and has an address of its own. */
 
 const TIMEOUT_MS = 20_000
 
 interface FoundVacancies {
-  /** Null when nothing was found. */
+  /** Null or missing when nothing was found. */
   items?: Vacancy[] | null
   total?: number
 }
@@ -42,7 +42,7 @@ const read = <T>(path: string) => accepted(fetchJson<T>(parserBase() + path, { t
 
 export async function searchIndex(query: URLSearchParams) {
   const answer = await read<FoundVacancies | null>(`/vacancies?${query.toString()}`)
-  return { items: itemsOf(answer), total: answer?.total ?? 0 }
+  return { items: optionalItemsOf(answer), total: answer?.total ?? 0 }
 }
 export const readFacets = () => read<Facets>('/vacancies/facets?top_n=30')
 export const readIndexFigures = () => read<IndexFigures>('/stats')
