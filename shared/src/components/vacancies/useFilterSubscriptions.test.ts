@@ -11,7 +11,8 @@ it.each([
   ['carries out', true],
   ['never gets', false],
 ])('tells what became of a change that the server %s before the answer is lost', async (_, isDone) => {
-  const held = [{ id: 1, label: 'Гибрид' }]
+  // The first subscription is to other filters, with the same label as the new one.
+  const held = [{ id: 1, label: 'SQL' }]
   fakeService(({ method, path, body }) => {
     if (!path.includes('/subscriptions')) return {}
     if (method === 'GET') return json(held)
@@ -19,7 +20,7 @@ it.each([
     if (isDone && method === 'DELETE') held.shift()
     return Promise.reject(new TypeError())
   })
-  const subscriptions = effectScope().run(() => useFilterSubscriptions(() => ({ work_format: 'remote' })))!
+  const subscriptions = effectScope().run(() => useFilterSubscriptions(() => ({ tech_stack: ['SQL'] })))!
   const errors = () => useToastState().toasts.value.length
   await subscriptions.load()
 
@@ -29,16 +30,4 @@ it.each([
   )
   await subscriptions.remove(1)
   expect([subscriptions.all.map(({ id }) => id), errors()]).toEqual(isDone ? [[2], 0] : [[1], 2])
-})
-
-it('subscribes to the same filter once', async () => {
-  const held = [{ id: 1, label: 'SQL' }]
-  const calls = fakeService(({ path }) => (path.includes('/subscriptions') ? json(held) : {}))
-  const subscriptions = effectScope().run(() => useFilterSubscriptions(() => ({ q: 'SQL' })))!
-  await subscriptions.load()
-  await subscriptions.subscribe()
-  expect([calls.filter(({ method }) => method === 'POST').length, subscriptions.isListOpen]).toEqual([
-    0,
-    true,
-  ])
 })

@@ -1,5 +1,5 @@
 import { computed, reactive, ref } from 'vue'
-import { api } from '@shared/api'
+import { api, type FilterSubscription } from '@shared/api'
 import { useLoad } from '@shared/composables/useLoad'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
@@ -44,14 +44,9 @@ export function useFilterSubscriptions(current: () => SubscriptionFilters) {
       sources: sourceLabels,
     }
     const label = buildSubLabel(filters, labels)
-    if (list.data?.some((one) => one.label === label)) {
-      // Another one would bring every vacancy twice.
-      isListOpen.value = true
-      toast.info(t('Такая подписка у тебя уже есть'))
-      return
-    }
     const fallback = t('Не удалось создать подписку. Попробуй ещё раз')
     saving.value = true
+    const before = list.data
     try {
       try {
         await api.createSubscription({ label, filters: { ...filters } })
@@ -59,7 +54,9 @@ export function useFilterSubscriptions(current: () => SubscriptionFilters) {
       } catch (failure) {
         // When only the answer was lost, a second attempt would bring every vacancy twice.
         const isListed = isAnswerLost(failure) && (await list.refresh())
-        if (!isListed || !list.data?.some((one) => one.label === label)) throw failure
+        // Different filters can have the same label, so a new subscription is recognised by its id.
+        const isNew = ({ id }: FilterSubscription) => before?.every((one) => one.id !== id)
+        if (!isListed || !list.data?.some(isNew)) throw failure
       }
       isListOpen.value = true
     } catch (failure) {
