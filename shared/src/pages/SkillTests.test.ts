@@ -134,18 +134,12 @@ it('starts no test for an HH account that became active elsewhere', async () => 
 it.each([
   [
     'refused with a reason',
-    () => ({ error: 'later', message: 'Через месяц.' }),
+    () => ({ ok: false, error: 'later', message: 'Через месяц.' }),
     null,
     'Выбери уровень',
     'Через месяц.',
   ],
-  [
-    'refused without one',
-    () => ({ error: 'broken' }),
-    null,
-    'Попробовать ещё раз',
-    'Не удалось запустить тест',
-  ],
+  ['refused without one', () => ({ ok: false }), null, 'Попробовать ещё раз', 'Не удалось запустить тест'],
   ['refused for another test', () => ({ error: 'already_active' }), RUNNING, '40%', 'Тест уже выполняется'],
   [
     'lost',
@@ -215,9 +209,14 @@ it('an answer without a list is a failure: the tests may not all be passed', asy
   expect(page.text()).toContain('Не удалось загрузить тесты')
 })
 
-it('asks for a sign-in on the job board until another account has one', async () => {
-  list = () => ({ error: 'no_session' })
+it.each([
+  [{ error: 'no_session' }, 'сначала войди на hh.ru'],
+  [{ ok: false, error: 'no_session' }, 'сначала войди на hh.ru'],
+  [{ ok: false, error: 'session_expired' }, 'Сессия HH истекла'],
+])('asks for a sign-in on the job board until another account has one: %j', async (refusal, text) => {
+  list = () => refusal
   const { page } = await openPage()
+  expect(page.text()).toContain(text)
   expect(page.get('a').attributes('href')).toBe('/hh-accounts')
   list = () => ({ items: [SQL] })
   notifyServerStateEvent('hh-session-switched')

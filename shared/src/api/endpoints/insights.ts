@@ -1,4 +1,4 @@
-import { type CallContext, type Envelope, get, query, send } from './call'
+import { type CallContext, type Envelope, exchange, get, query } from './call'
 import type { NamedCount } from './serverRuns'
 
 export interface ReplyEvent {
@@ -154,9 +154,9 @@ export const insightEndpoints = {
   getMarketStats: (text: string, sources?: string[] | null, days?: number | null) =>
     get<MarketAnalysis>(`/market${query({ query: text, sources: sources?.join(',') || undefined, days })}`),
   getAchievements: () => get<AchievementsOverview>('/achievements'),
-  getSkillTests: () => get<{ items?: SkillTest[]; error?: string | null }>('/skill-tests'),
+  getSkillTests: () => exchange<Envelope & { items?: SkillTest[] | null }>('GET', '/skill-tests'),
   startSkillTest: (testIndex: number, testName: string, level: string, kind: string) =>
-    send<Envelope>('POST', '/skill-tests/start', {
+    exchange<Envelope>('POST', '/skill-tests/start', {
       test_index: testIndex,
       test_name: testName,
       level,

@@ -64,12 +64,12 @@ export function useSkillTests() {
     noSession.value = false
     selected.value = null
     try {
-      const answer = await api.getSkillTests()
+      const { ok, error: code, message, items } = await api.getSkillTests()
       if (!isCurrent()) return
-      if (answer.error === 'no_session') noSession.value = true
-      else if (answer.error) error.value = LIST_ERRORS[answer.error] ?? 'Не удалось загрузить тесты'
-      else if (answer.items === undefined) error.value = 'Не удалось загрузить тесты'
-      else tests.value = answer.items ?? []
+      if (code === 'no_session') noSession.value = true
+      else if (code || ok === false || items === undefined)
+        error.value = LIST_ERRORS[code ?? ''] ?? (message || 'Не удалось загрузить тесты')
+      else tests.value = items ?? []
     } catch (failure) {
       if (isCurrent()) error.value = failureText(failure, 'Ошибка загрузки')
     } finally {
@@ -173,7 +173,7 @@ export function useSkillTests() {
         notice.value =
           answer.message || 'Тест уже выполняется. Дождись завершения, прежде чем запускать новый.'
         await checkStatus()
-      } else if (answer.error) {
+      } else if (answer.error || answer.ok === false) {
         if (answer.message) notice.value = answer.message
         else error.value = 'Не удалось запустить тест'
         running.value = false
