@@ -52,6 +52,7 @@ async function open(answers: Answers = {}) {
     current: () => page.get('.vacancy-card:not([inert])'),
     card: () => page.get('.vacancy-card:not([inert]) h2').text(),
     text: () => page.text(),
+    field: () => page.get<HTMLInputElement>('input[type=search]'),
     async click(name: string) {
       button(name).click()
       await flushPromises()
@@ -328,6 +329,28 @@ it('after a change of filters only the current card stays; the others come back 
     seen.push(feed.card())
   }
   expect([seen, pages]).toEqual([[1, 9, 3].map((id) => `Вакансия ${id}`), ['0', '0']])
+})
+
+it.each([
+  ['Ослабить фильтры', 'аналитик'],
+  ['Настройки', 'тестировщик'],
+])('with filters changed through “%s” the search field holds “%s”', async (button, held) => {
+  const feed = await open({
+    'GET /settings': () => settings(1, { search_mode: 'strict' }),
+    'GET /vacancies': () => ({ items: [], has_more: false }),
+  })
+  await feed.search('аналитик')
+  const field = feed.field()
+  await field.setValue('тестировщик')
+  await feed.click(button)
+  await feed.click('Закрыть')
+  expect(field.element.value).toBe('тестировщик')
+  await feed.click(button)
+  document.querySelector<HTMLInputElement>('[role=dialog] input[type=checkbox]')?.click()
+  await flushPromises()
+  await feed.click('Сохранить настройки')
+  expect(field.element.value).toBe(held)
+  expect(feed.sent('GET', '/vacancies?query=%D0%B0')).toHaveLength(2)
 })
 
 it('stays open when the server refuses, and closes with what the server holds', async () => {

@@ -1,16 +1,23 @@
 import { reactive, readonly, ref, toRef } from 'vue'
 import { useSafeNavigate } from '@shared/composables/useSafeNavigate'
 import { useUnsavedWork } from '@shared/composables/useUnsavedWork'
+import type { SwipeSearch } from './useSwipeSearch'
 import type { SwipeSettings } from './useSwipeSettings'
 
 /**
  * Opens and closes the sheet with the settings. They are saved when the sheet closes and when the user leaves the page.
  */
-export function useSettingsSheet(settings: SwipeSettings) {
+export function useSettingsSheet(settings: SwipeSettings, search: SwipeSearch) {
   const navigate = useSafeNavigate()
   const showFilters = ref(false)
+  /** The filters before the user relaxes them for a search that has found too little. Otherwise null. */
+  let narrowFilters: string | null = null
 
-  function show(open: boolean): void {
+  function show(open: boolean, isRelaxing = false): void {
+    // That search is repeated with the new filters, so the search field shows its query, not what was typed since.
+    if (narrowFilters !== null && narrowFilters !== settings.searchFilters)
+      search.searchQuery = search.submittedQuery
+    narrowFilters = isRelaxing ? settings.searchFilters : null
     showFilters.value = open
     settings.startAfresh()
   }
@@ -56,6 +63,7 @@ export function useSettingsSheet(settings: SwipeSettings) {
   return reactive({
     showFilters: readonly(showFilters),
     openFilters: () => show(true),
+    relaxFilters: () => show(true, true),
     saveAndCloseFilters,
     closeFiltersWithoutSaving,
     closeFilterSheet,

@@ -23,7 +23,7 @@ export function useSwipeFeed() {
   const apply = useApplyLiked(liked, decisions.undo, isReady)
   const queries = useSavedQueries()
   const presets = usePresets(line, search, queries)
-  const sheet = useSettingsSheet(settings)
+  const sheet = useSettingsSheet(settings, search)
 
   /** The page is opening, and the settings that it needs for a search are still loading. */
   const opening = ref(true)
