@@ -29,6 +29,8 @@ it('takes back a hidden vacancy and a new resume when the server refuses them', 
   expect(await titles.nth(4).getByRole('button').getAttribute('aria-current')).toBe('true')
   await says('Не удалось скрыть вакансию')
   expect(await titles.allTextContents()).toEqual(before)
+  // Another attempt is for the same vacancy.
+  expect(await titles.nth(4).getByRole('button').getAttribute('aria-current')).toBe('true')
 
   const chosen = page.getByRole('group', { name: 'Резюме для подбора' }).locator('[aria-pressed=true]')
   await fail('/api/my-resume/hh-refresh')

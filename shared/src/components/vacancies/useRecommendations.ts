@@ -178,8 +178,9 @@ export function useRecommendations() {
     }
   }
 
-  async function hide(id: VacancyId): Promise<void> {
-    if (hidden.has(id)) return
+  /** Returns false when the server has refused, and the vacancy is back in the list. */
+  async function hide(id: VacancyId): Promise<boolean> {
+    if (hidden.has(id)) return true
     hidden.add(id)
     const dismiss = () => api.dismissVacancy(id)
     try {
@@ -189,9 +190,11 @@ export function useRecommendations() {
         throw reason
       })
       useToast().info(t('Вакансия скрыта — не покажем её в «Для меня»'))
+      return true
     } catch {
       hidden.delete(id)
       useToast().error(t('Не удалось скрыть вакансию. Попробуй ещё раз'))
+      return false
     }
   }
 
