@@ -197,12 +197,12 @@ it.each([
 ])('repeats failed applications: %o is told as “%s”', async (answer, text) => {
   answers['/applications/retry-errors'] = () => answer
   const { page, press } = await openPage('/applications?status=error')
-  await press('Повторить ошибки')
+  await press('Повторить все ошибки hh.ru')
   expect(page.text()).toContain(text)
-  expect(page.text().includes('Повторить ошибки')).toBe(!text.startsWith('Повтор'))
+  expect(page.text().includes('Повторить все ошибки hh.ru')).toBe(!text.startsWith('Повтор'))
 })
 
-it.each(['Загрузить ещё', 'Повторить ошибки'])(
+it.each(['Загрузить ещё', 'Повторить все ошибки hh.ru'])(
   '“%s” does nothing for an account that has become active elsewhere, but shows its history',
   async (button) => {
     answers['/applications'] = ({ path }) => ({
@@ -218,7 +218,7 @@ it.each(['Загрузить ещё', 'Повторить ошибки'])(
     await settled()
     expect(page.text()).toContain('Вакансия 4500')
     expect(page.text()).not.toMatch(/Вакансия 3\d{3}/)
-    expect(page.text().includes('Аккаунт HH сменился')).toBe(button === 'Повторить ошибки')
+    expect(page.text().includes('Аккаунт HH сменился')).toBe(button === 'Повторить все ошибки hh.ru')
     expect(retries).toBe(0)
   },
 )
@@ -227,10 +227,20 @@ it('repeats no errors while the account can’t be read, even if another run is 
   answers['/settings'] = () => json({}, 500)
   answers['/apply/status'] = () => ({ state: 'running' })
   const { page, press, settled } = await openPage('/applications?status=error')
-  await press('Повторить ошибки')
+  await press('Повторить все ошибки hh.ru')
   await settled()
   expect(page.text()).toContain('Ошибка сервера')
   expect(page.text()).not.toContain('Запуск принят')
+})
+
+it.each([
+  ['hh', true],
+  ['linkedin', false],
+  ['avito', false],
+])('offers to repeat the errors among those of %s: %s', async (platform, isOffered) => {
+  const { page } = await openPage(`/applications?status=error&platform=${platform}`)
+  expect(page.text()).toContain('Вакансия 100')
+  expect(page.text().includes('Повторить все ошибки hh.ru')).toBe(isOffered)
 })
 
 it('an explanation that names the button for retries leads to it', async () => {
@@ -244,7 +254,7 @@ it('an explanation that names the button for retries leads to it', async () => {
   expect(router.currentRoute.value.query).toEqual({ status: 'error' })
   await press('Причина ошибки')
   expect(page.find('.details a').exists()).toBe(false)
-  await press('Повторить ошибки')
+  await press('Повторить все ошибки hh.ru')
 })
 
 it('an explanation that names a setting leads to it', async () => {
@@ -259,7 +269,7 @@ it('finds out whether a retry has started when its answer is lost', async () => 
   answers['/applications/retry-errors'] = () => Promise.reject(new TypeError('Failed to fetch'))
   answers['/apply/status'] = () => ({ state: 'running' })
   const { page, press, settled } = await openPage('/applications?status=error')
-  await press('Повторить ошибки')
+  await press('Повторить все ошибки hh.ru')
   await settled()
   expect(page.text()).toContain('Запуск принят в очередь')
 })

@@ -16,6 +16,12 @@ it.each([
 
 it.each([
   ['explains a known reason', { status: 'error', cover_letter: UNCONFIRMED }, /^(?!Could)/, UNCONFIRMED],
+  [
+    'offers no retry on LinkedIn',
+    { status: 'error', cover_letter: UNCONFIRMED, platform: 'linkedin' },
+    /^Не удалось подтвердить/,
+    UNCONFIRMED,
+  ],
   ['keeps an unknown one', { status: 'error', cover_letter: 'Page crashed' }, /^Page crashed$/, ''],
   ['explains a known `reason`', { status: 'skipped', reason: UNCONFIRMED }, /^(?!Could|Отклик проп)/, ''],
   ['replaces an unknown `reason`', { status: 'skipped', reason: 'Page crashed' }, /^Отклик пропущен\./, ''],

@@ -1,6 +1,6 @@
 import type { ApplicationRecord, HistorySlice } from '@shared/api'
 import { t } from '@shared/i18n'
-import { humanizeApplyError } from '@shared/lib/errorMessages'
+import { humanizeApplyError, retryErrorsLabel } from '@shared/lib/errorMessages'
 import { dateText } from '@shared/utils/localeText'
 import { type Words, wordsOf } from '@shared/utils/wordsOf'
 
@@ -61,7 +61,9 @@ export function detailsLabel(record: ApplicationRecord): string {
 export function applicationDetailMessage(record: ApplicationRecord): string {
   const text = applicationDetailText(record)
   const explanation = humanizeApplyError(text)
-  if (record.cover_letter || explanation !== text) return explanation
+  // Errors on other job boards can't be repeated.
+  const isUseful = (record.platform || 'hh') === 'hh' || !explanation.includes(retryErrorsLabel())
+  if (isUseful && (record.cover_letter || explanation !== text)) return explanation
   return record.status === 'error'
     ? t('Не удалось подтвердить отправку отклика. Откройте вакансию и проверьте результат.')
     : t('Отклик пропущен. Откройте вакансию, чтобы проверить условия отправки.')
