@@ -271,6 +271,40 @@ it.each([
   expect(feed.text()).not.toContain('Ошибка')
 })
 
+it.each([
+  ['is found out', ['/vacancies/apply-liked']],
+  ['stays unknown', ['/vacancies/apply-liked', '/apply/status', '/vacancies/liked']],
+])('likes after a run whose answer was lost get a run of their own, if its end %s', async (_, unanswered) => {
+  let held = [like(1)]
+  let lost: string[] = []
+  /** The server repeats its answer to an operation that it knows. */
+  const known = new Map<string | null, object>()
+  const answer = (path: string, body: object) => (lost.includes(path) ? json({}, 503) : body)
+  const answers: Answers = {
+    'GET /vacancies/liked': () => answer('/vacancies/liked', { items: held }),
+    'GET /apply/status': () => answer('/apply/status', { state: 'done' }),
+    'POST /vacancies/apply-liked': ({ headers }) => {
+      const id = headers.get('Idempotency-Key')
+      if (!known.has(id)) {
+        known.set(id, { ok: true, count: held.length })
+        held = []
+      }
+      return answer('/vacancies/apply-liked', known.get(id)!)
+    },
+  }
+  const feed = await open(answers)
+  lost = unanswered
+  await feed.click('Откликнуться на 1 вакансию')
+  await vi.waitFor(() => expect(feed.text()).not.toContain('Запуск…'))
+  feed.leave()
+  held = [like(2)]
+  lost = []
+  const later = await open(answers)
+  await later.click('Откликнуться на 1 вакансию')
+  await vi.waitFor(() => expect(later.text()).not.toContain('Вакансия 2'))
+  expect(held).toEqual([])
+})
+
 async function openSheet(answers: Answers) {
   const feed = await open(answers)
   await feed.click('Настройки')

@@ -1,5 +1,5 @@
 import { reactive, readonly, ref } from 'vue'
-import { api, type VacancyId } from '@shared/api'
+import { answersRepeat, api, forgetOperations, type VacancyId } from '@shared/api'
 import { t } from '@shared/i18n'
 import { apiErrorCode, operationErrorText } from '@shared/lib/apiErrors'
 import { isRunGoing } from '@shared/lib/applyStatusStore'
@@ -61,11 +61,18 @@ export function useApplyLiked(liked: LikedVacancies, undo: SwipeUndo, isReady: (
      */
     const hasTaken = async () =>
       (await liked.refresh()) && !liked.items.some((like) => like.vacancy_id === asked[0])
-    const answer = await api.applyLiked().catch(async (failure) => {
-      if (isAnswerLost(failure) && ((await isRunGoing()) || (await hasTaken()))) return null
-      throw failure
-    })
+    const request = () =>
+      api.applyLiked().catch(async (failure) => {
+        if (isAnswerLost(failure) && ((await isRunGoing()) || (await hasTaken()))) return null
+        throw failure
+      })
+    let answer = await request()
+    // The server has repeated its answer to an earlier request, whose run is over. These vacancies were liked later.
+    if (answer?.ok && answersRepeat(answer) && (await isRunGoing()) === false && !(await hasTaken()))
+      answer = await request()
     if (!answer) {
+      // The next press has to start a run of its own.
+      forgetOperations('liked-apply')
       showRun()
       return void (await liked.refresh())
     }
