@@ -59,7 +59,7 @@ function open() {
   })
   const builder = scope.run(useResumeBuilder) as ReturnType<typeof useResumeBuilder>
   const sent = () => calls.map(keyOf)
-  return { builder, sent }
+  return { builder, calls, sent }
 }
 
 it('takes over the unfinished resume, and counts its questions', async () => {
@@ -84,6 +84,18 @@ it('a new resume never replaces an unfinished one that could not be read', async
   builder.reset()
   await builder.start('Бухгалтер', null)
   expect(builder.question?.text).toBe('Первый')
+})
+
+it('after a start whose answer was lost, the next resume is another one', async () => {
+  answers['POST '] = ['lost', { ok: true, run_id: 8, turn: question('Первый') }]
+  const { builder, calls } = open()
+  await builder.start('Бухгалтер', null)
+  answers['GET /active'] = { ok: true, run: interview('Первый') }
+  await builder.restore()
+  builder.reset()
+  await builder.start('Бухгалтер', null)
+  const starts = calls.filter(({ method }) => method === 'POST')
+  expect(new Set(starts.map(({ headers }) => headers.get('Idempotency-Key'))).size).toBe(2)
 })
 
 it('a late answer about the stored resume changes nothing in a new interview', async () => {

@@ -3,6 +3,7 @@ import {
   api,
   ApiError,
   type Envelope,
+  forgetOperations,
   type InterviewTurn,
   type ResumeBuilderAnswer,
   type ResumeBuilderDraft,
@@ -381,6 +382,8 @@ export function useResumeBuilder() {
   }
 
   function hydrate(found: ResumeBuilderRun): void {
+    // If the answer to its start was lost, the next start would otherwise return this resume again.
+    forgetOperations('resume-builder-start')
     run.value = found
     runId.value = found.id
     draft.value = found.draft ?? null
