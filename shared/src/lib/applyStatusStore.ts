@@ -8,6 +8,7 @@ import {
   resetApplyStatusRequests,
   waitForApplyStatusRequest,
 } from './applyStatusTransport'
+import { dashboardQuery } from './serverQueries'
 import { onServerStateEvent } from './serverStateBus'
 import { isAuthenticated } from './session'
 import { sharedCall } from './sharedCall'
@@ -60,8 +61,11 @@ export async function readApplyStatusSnapshot(signal?: AbortSignal): Promise<App
 export { readApplyStatusSnapshot as readDetailedApplyStatus }
 
 function take(next: ApplyStatus | null): void {
+  const wasActive = active.value
   status.value = next
   active.value = isTaskAlive(next?.state)
+  // The dashboard contains the report of the last run.
+  if (wasActive && !active.value) dashboardQuery.invalidate()
   // A run that goes on settles each start whose answer was lost: the next start must be a new one.
   if (active.value) forgetOperations('apply', 'radar-run', 'liked-apply')
 }

@@ -7,6 +7,7 @@ import { freshFilters } from '@shared/lib/accountFilters'
 import { announceHhSwitch } from '@shared/lib/activeHhAccount'
 import { refreshApplyStatusNow } from '@shared/lib/applyStatusStore'
 import { forgetDrafts } from '@shared/lib/keptDrafts'
+import { dashboardQuery } from '@shared/lib/serverQueries'
 import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
 import Home from './Home.vue'
@@ -336,6 +337,24 @@ it('follows a run that begins elsewhere, and keeps what was typed', async () => 
   await vi.waitFor(() => expect(home.page.text()).toContain('Проверка «я не робот»'))
   runState = 'done'
   await vi.waitFor(() => expect(query().element.value).toBe('дизайнер'), 10_000)
+})
+
+it.each([
+  ['is noticed there', refreshApplyStatusNow],
+  ['is noticed only here', () => Promise.resolve()],
+])('reports a run that ends while another page is open: its end %s', async (_, look) => {
+  const reportOf = (message: string) => () => ({ hh_session: session, last_apply_report: { message } })
+  special['GET /dashboard'] = reportOf('Первый')
+  runState = 'captcha'
+  const home = await openPage()
+  home.page.unmount()
+  // The other page needs the dashboard, too.
+  await dashboardQuery.ensure()
+  runState = 'done'
+  special['GET /dashboard'] = reportOf('Второй')
+  await look()
+  const { page } = await openPage()
+  expect(page.text()).toContain('Второй')
 })
 
 it('keeps a typed query while other pages are open, and only for its user', async () => {

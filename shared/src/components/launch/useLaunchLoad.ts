@@ -55,9 +55,14 @@ export function useLaunchLoad(page: LaunchState, { account, settings, resumes }:
     page.error = ''
     settings.beginLoad()
     resumes.reset()
+    const statusRead = readApplyStatusSnapshot().catch(() => null)
+    // If a run has ended while another page was open, its status marks the stored dashboard as out of date.
+    const dashboardRead = applyActive.value
+      ? statusRead.then(() => dashboardQuery.ensure())
+      : dashboardQuery.ensure()
     const [dashboard, status, saved] = await Promise.all([
-      dashboardQuery.ensure().catch(() => null),
-      readApplyStatusSnapshot().catch(() => null),
+      dashboardRead.catch(() => null),
+      statusRead,
       readSettings(isCurrent).catch(() => null),
     ])
     if (!isCurrent()) return false
