@@ -9,7 +9,9 @@ async function showControls(page: Page) {
       <ul><li><label><input type="checkbox"> Первая</label></li><li><label><input type="checkbox"> Вторая</label></li></ul>
       <button id="ask">Удалить</button> <button id="answer">Подтвердить</button>
       <form><input id="query" value="продуктовый аналитик"><button>Найти</button></form>
-      <textarea></textarea>`
+      <textarea></textarea>
+      <div id="list"><button id="option">Сочи</button></div>
+      <button id="remove">Убрать</button> <button id="next" data-repeats="clicks">Дальше</button>`
     const log: string[] = []
     const on = (selector: string, name: string, act: (event: Event) => void) =>
       document.querySelector(selector)?.addEventListener(name, act)
@@ -18,6 +20,19 @@ async function showControls(page: Page) {
       document.querySelector<HTMLElement>('#answer')?.focus()
     })
     on('#answer', 'click', () => log.push('answer'))
+    on('#list', 'pointerdown', (event) => event.preventDefault())
+    on('#option', 'click', () => log.push('pick'))
+    on('#next', 'click', () => log.push('next'))
+    const remove = document.querySelector<HTMLButtonElement>('#remove')!
+    let inVain = 0
+    on('#remove', 'click', () => {
+      log.push('remove')
+      remove.disabled = true
+    })
+    // Works until it has been pressed twice more.
+    on('body', 'pointerup', () => {
+      if (remove.disabled && ++inVain === 2) remove.disabled = false
+    })
     on('form', 'submit', (event) => {
       event.preventDefault()
       log.push('submit')
@@ -61,6 +76,27 @@ it('lets one press do one thing, and loses none that was meant', async () => {
   expect(await page.evaluate(() => getSelection()?.toString().trim())).toBe('продуктовый')
   await query.click({ clickCount: 3 })
   expect(await page.evaluate(() => getSelection()?.toString())).toBe('продуктовый аналитик')
+
+  // No `mousedown` tells of a press on the list, so that the field keeps the focus.
+  await query.dblclick()
+  await page.locator('#option').click()
+  expect(await done()).toEqual(['pick'])
+
+  const pressFourTimes = async (selector: string) => {
+    await page.locator(selector).hover()
+    // The browser counts up to three, and then begins anew.
+    for (const clickCount of [1, 2, 3, 1]) {
+      await page.mouse.down({ clickCount })
+      await page.mouse.up({ clickCount })
+    }
+  }
+  await pressFourTimes('#remove')
+  expect(await done()).toEqual(['remove'])
+  await pressFourTimes('#next')
+  expect(await done()).toEqual(['next', 'next', 'next', 'next'])
+  await page.locator('#next').focus()
+  await hold('Enter')
+  expect(await done()).toEqual(['next'])
 
   const text = page.locator('textarea')
   await text.focus()

@@ -1,11 +1,14 @@
 const CONTROLS = 'button, a[href], summary, label, input, select, textarea'
-/** For buttons that are made to be pressed again and again, such as the plus of a number field. */
+/** For buttons that are made to be pressed again and again, such as the plus of a number field … */
 const REPEATS = '[data-repeats]'
+/** … and of these the ones that can also be held down with Enter. */
+const REPEATS_HELD = '[data-repeats=""]'
 
 /**
  * Lets each press do one thing, in the whole window. The second click of a double click does nothing: the next row may
  * have moved up, a dialog may have opened, and what the first click has opened or started must not be closed or started
- * again. Neither does a key held down, beyond what it writes. Buttons with `data-repeats` take every click.
+ * again. Neither does a key held down, beyond what it writes. Buttons with `data-repeats` take every click, and repeat
+ * while Enter is held down. With `data-repeats="clicks"` they don't.
  */
 export function guardPresses(): void {
   guardClicks()
@@ -19,43 +22,53 @@ const IMPATIENCE_PX = 8
 function guardClicks(): void {
   let first: Element | null = null
   let last: { x: number; y: number; time: number; isImpatient: boolean } | null = null
-  let isStray = false
+  /** Whether the present press is to do nothing; null until that is decided. */
+  let isStray: boolean | null = null
 
-  function isRepeated({ detail, timeStamp, clientX, clientY }: MouseEvent): boolean {
-    // `detail` counts the clicks that follow each other quickly at the same place, within 2 px. Somebody who ticks one row
-    // after the other isn't taken for a double click, however quick.
-    if (detail > 1) return true
+  function isNearLast({ timeStamp, clientX, clientY }: MouseEvent): boolean {
     return (
       last !== null &&
-      last.isImpatient &&
       timeStamp - last.time < IMPATIENCE_MS &&
       Math.hypot(clientX - last.x, clientY - last.y) < IMPATIENCE_PX
     )
   }
 
+  function note({ timeStamp, clientX, clientY }: MouseEvent, isImpatient: boolean): void {
+    last = { x: clientX, y: clientY, time: timeStamp, isImpatient }
+  }
+
+  /** Decides about the present press. Returns whether it continues an earlier one. */
+  function judge(event: MouseEvent, control: Element | null): boolean {
+    // `detail` counts the clicks that follow each other quickly at the same place, within 2 px. Somebody who ticks one row
+    // after the other isn't taken for a double click, however quick.
+    const isRepeated = event.detail > 1 || (last?.isImpatient === true && isNearLast(event))
+    if (!isRepeated) first = control
+    isStray = isRepeated && !(control === first && control?.matches(REPEATS))
+    // The browser counts up to three. A busy button takes no clicks, but something else may take its place any moment.
+    note(event, event.detail > 2 || control?.getAttribute('aria-busy') === 'true')
+    return isRepeated
+  }
+
+  listen('pointerdown', (event) => {
+    // The first click has disabled the button, or another one has come to its place. No `mousedown` tells of this press,
+    // but a click does if the button works again by then.
+    const isInVain = controlAt(event.target)?.matches(':disabled') === true && isNearLast(event)
+    if (isInVain) note(event, true)
+    isStray = isInVain || null
+  })
   listen('mousedown', (event) => {
-    if (event.button !== 0 || !(event.target instanceof Element)) return
+    if (event.button !== 0) return
     const control = controlAt(event.target)
-    if (isRepeated(event)) {
-      isStray = control !== first || !control?.matches(REPEATS)
-      // A press also opens lists, and moves the focus, even if only away from where the first click has put it. In the
-      // text field that was pressed first, it selects a word.
-      if (control !== first || control?.matches('select')) event.preventDefault()
-    } else {
-      isStray = false
-      first = control
-    }
-    last = {
-      x: event.clientX,
-      y: event.clientY,
-      time: event.timeStamp,
-      // The browser counts up to three. A busy button takes no clicks, but something else may take its place any moment.
-      isImpatient: event.detail > 2 || control?.getAttribute('aria-busy') === 'true',
-    }
+    // A press also opens lists, and moves the focus, even if only away from where the first click has put it. In the text
+    // field that was pressed first, it selects a word.
+    if (judge(event, control) && (control !== first || control?.matches('select'))) event.preventDefault()
   })
   listen('click', (event) => {
     // 0: by the keyboard or a script.
-    if (isStray && event.detail > 0) drop(event)
+    if (event.detail === 0) return
+    // A component that has prevented `pointerdown` gets no `mousedown`.
+    if (isStray === null) judge(event, controlAt(event.target))
+    if (isStray) drop(event)
   })
 }
 
@@ -77,11 +90,11 @@ function guardKeys(): void {
 function repeats({ key, target, ctrlKey, metaKey }: KeyboardEvent): boolean {
   if (key !== 'Enter') return key === ' '
   const writes = target instanceof HTMLTextAreaElement && !ctrlKey && !metaKey
-  return writes || (target instanceof Element && target.matches(REPEATS))
+  return writes || (target instanceof Element && target.matches(REPEATS_HELD))
 }
 
-function controlAt(target: Element): Element | null {
-  const control = target.closest(CONTROLS)
+function controlAt(target: EventTarget | null): Element | null {
+  const control = target instanceof Element ? target.closest(CONTROLS) : null
   return control instanceof HTMLLabelElement ? (control.control ?? control) : control
 }
 
