@@ -63,6 +63,8 @@ async function open(answers: Answers = {}) {
       await flushPromises()
     },
     async decide(name: 'Нравится' | 'Пропустить') {
+      // The user looks at the card first.
+      vi.advanceTimersByTime(200)
       button(name).click()
       await flushPromises()
       vi.advanceTimersByTime(150)
@@ -72,7 +74,7 @@ async function open(answers: Answers = {}) {
   }
 }
 
-beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }))
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] }))
 afterEach(() => {
   vi.useRealTimers()
   resetServerQueries()
@@ -89,6 +91,43 @@ it('sends a decision whose card is still leaving when the user searches anew, or
   await flushPromises()
   const decided = feed.sent('POST', '/vacancies/').map(({ path }) => path)
   expect(decided).toEqual(['/api/vacancies/v1/like', '/api/vacancies/v1/skip'])
+})
+
+it('takes quick presses for the card that the user sees, and none for one that has just appeared', async () => {
+  let answerPage: ((answer: object) => void) | undefined
+  const feed = await open({
+    'GET /vacancies': ({ path }) =>
+      path.endsWith('page=0')
+        ? { items: cards(1, 2, 3), has_more: true }
+        : new Promise((resolve) => (answerPage = resolve)),
+  })
+  const wait = async (ms: number) => {
+    vi.advanceTimersByTime(ms)
+    await flushPromises()
+  }
+  const decided = () => feed.sent('POST', '/vacancies/').map(({ path }) => path.split('/')[3])
+  await feed.search()
+  await feed.click('Пропустить')
+  await wait(150)
+  await wait(100)
+  // The first card still covers most of the second one.
+  await feed.click('Пропустить')
+  expect(decided()).toEqual([])
+  await wait(100)
+  await feed.click('Пропустить')
+  expect(decided()).toEqual(['v1'])
+  await wait(150)
+  await wait(300)
+  await feed.decide('Пропустить')
+  expect(decided()).toEqual(['v1', 'v2', 'v3'])
+
+  answerPage?.({ items: cards(4, 5), has_more: false })
+  await flushPromises()
+  await feed.click('Пропустить')
+  await wait(450)
+  expect([feed.card(), decided().length]).toEqual(['Вакансия 4', 3])
+  await feed.decide('Пропустить')
+  expect(decided()).toEqual(['v1', 'v2', 'v3', 'v4'])
 })
 
 it('asks for the next page at three cards, and shows no vacancy twice', async () => {

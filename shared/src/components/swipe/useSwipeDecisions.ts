@@ -15,12 +15,18 @@ import type { SwipeSearch } from './useSwipeSearch'
 const TAKES_ARROWS =
   'input, textarea, select, [contenteditable]:not([contenteditable="false"]), [role="dialog"], [aria-modal="true"]'
 
+/** Nobody reacts to a card sooner than that after it has become visible: the press was meant for another one. */
+const SEEN_MS = 200
+
 /** Likes and skips vacancies and takes that back, for buttons, arrow keys and swipes. */
 export function useSwipeDecisions(line: MessageLine, search: SwipeSearch, liked: LikedVacancies) {
   const isDesktop = useIsDesktop()
   const isShown = useLatest().capture()
-  /** The user has made this decision, and the card is flying away. */
+  /** The user has made this decision about the current card, which is about to fly away or already does. */
   const pendingDecision = ref<SwipeDecision | null>(null)
+  /** The card that is flying away. It uncovers the next one. */
+  const leaving = ref<VacancyId | null>(null)
+  let visibleSince = -Infinity
   const unconfirmedLikes = reactive(new Set<VacancyId>())
   /** A like could not be saved, and its card was put back. The error message on the page is about this card. */
   let cameBack: VacancyId | null = null
@@ -57,12 +63,35 @@ export function useSwipeDecisions(line: MessageLine, search: SwipeSearch, liked:
   onBeforeUnmount(() => finishDecision(search.searchGeneration))
   watch(
     () => search.currentCard?.id,
-    () => (pendingDecision.value = null),
+    () => {
+      pendingDecision.value = null
+      leaving.value = null
+    },
+    { flush: 'sync' },
+  )
+  watch(
+    () => search.items.find(({ id }) => id !== leaving.value)?.id,
+    (_card, before) => {
+      // The first card of a search brings the buttons with it: no press can have been meant for another card.
+      const hadButtons = before !== undefined || search.paginationState === 'loading'
+      visibleSince = hadButtons ? performance.now() : -Infinity
+    },
     { flush: 'sync' },
   )
 
+  /** Whether a press now is meant for the card that the user sees. */
+  function canDecide(): boolean {
+    const isNextCovered = pendingDecision.value !== null && leaving.value === null
+    const isSeen = performance.now() - visibleSince >= SEEN_MS
+    return search.currentCard !== undefined && !isNextCovered && isSeen && !undo.undoing
+  }
+
   function decide(kind: SwipeDecision): void {
-    if (search.currentCard && !pendingDecision.value && !undo.undoing) pendingDecision.value = kind
+    if (!canDecide()) return
+    const { currentCard: card } = search
+    // The user is quicker than the flight of the last card.
+    if (card && pendingDecision.value) onAnimated(card, pendingDecision.value)
+    if (search.currentCard) pendingDecision.value = kind
   }
   const onLike = () => decide('like')
   const onSkip = () => decide('skip')
@@ -72,6 +101,12 @@ export function useSwipeDecisions(line: MessageLine, search: SwipeSearch, liked:
     const { currentCard: card } = search
     if (card && pendingDecision.value) send(card, pendingDecision.value, generation)
     pendingDecision.value = null
+  }
+
+  /** Handles the beginning of a card's flight. */
+  function onDecided(card: SwipeVacancy, kind: SwipeDecision): void {
+    pendingDecision.value = kind
+    leaving.value = card.id
   }
 
   /**
@@ -131,7 +166,7 @@ export function useSwipeDecisions(line: MessageLine, search: SwipeSearch, liked:
   function onSwipeKey(event: KeyboardEvent): void {
     const isPlain = !event.repeat && !event.altKey && !event.metaKey && !event.ctrlKey && !event.shiftKey
     if (!isDesktop.value || hasActiveDialog.value || event.defaultPrevented || !isPlain) return
-    if (!search.currentCard || pendingDecision.value || undo.undoing) return
+    if (!canDecide()) return
     if (document.activeElement?.closest(TAKES_ARROWS)) return
     if (event.key !== 'ArrowLeft' && event.key !== 'ArrowRight') return
     event.preventDefault()
@@ -148,6 +183,7 @@ export function useSwipeDecisions(line: MessageLine, search: SwipeSearch, liked:
     canUndo: computed(() => Boolean(undo.lastDismissed) && !undo.undoing && !undoWaitsForLike.value),
     onLike,
     onSkip,
+    onDecided,
     onAnimated,
     onUndo,
   })
