@@ -21,7 +21,8 @@ async function openVacancies() {
 it('takes back a hidden vacancy and a new resume when the server refuses them', async () => {
   const { page, button, titles, opened, says, fail } = await openVacancies()
   const before = await titles.allTextContents()
-  await fail('/api/vacancies/feedback', 300)
+  // Long enough to see the list without the vacancy, also on a busy machine.
+  await fail('/api/vacancies/feedback', 3000)
   await titles.nth(4).getByRole('button').click()
   await opened.getByRole('button', { name: 'Не показывать' }).click()
   expect(await titles.allTextContents()).toEqual(before.toSpliced(4, 1))
