@@ -15,6 +15,7 @@ import { fixedLetterEmptyError } from '@shared/lib/letterMode'
 import { HhAccountChanged } from '@shared/lib/requireHhAccount'
 import { saveSettings, SettingsNotSaved } from '@shared/lib/saveSettings'
 import { settingsQuery } from '@shared/lib/serverQueries'
+import { editsOf } from '@shared/lib/userEdits'
 import { plainCopy } from '@shared/utils/plainCopy'
 import { serializeSettings, useDirtyTracker } from './useDirtyTracker'
 import { useFlash } from './useFlash'
@@ -33,12 +34,6 @@ const EMPTY_STRING_FIELDS: ReadonlySet<string> = new Set([
   'fixed_cover_letter',
   'selected_resume_url',
 ])
-
-/**
- * What pickers also choose by themselves, such as the only resume. It is sent only when its user has changed it: the
- * server would refuse a stored model that no longer exists.
- */
-const CHOSEN_BY_PICKERS: ReadonlySet<string> = new Set(['llm_model', 'apply_model', 'selected_resume_url'])
 
 export interface SettingsFormOptions {
   /** The settings that the page edits and saves. */
@@ -105,18 +100,17 @@ export function useSettingsForm({
   const { resolveLeave } = useUnsavedWork({
     // A chosen resume is one of that HH account.
     name: () => `settings:${fields.join()}:${ownAccount() ?? ''}`,
-    dirty: losable,
+    dirty,
+    losable,
     saving,
     prompt: leavePrompt,
     ready: () => settings.value !== null && !stored.loading,
-    take: () => ({
-      own: Object.fromEntries(fields.map((name) => [name, settings.value?.[name]])),
-      notif: notifPrefs.value,
-    }),
-    bringBack({ own, notif }) {
+    take: () => valuesOf(payload()),
+    saved: () => valuesOf(tracker.saved()),
+    bringBack(values) {
       tracker.markTouched()
-      Object.assign(settings.value ?? {}, own)
-      notifPrefs.value = notif
+      Object.assign(settings.value ?? {}, values.fields)
+      if (values.notif) notifPrefs.value = values.notif
     },
   })
 
@@ -148,6 +142,14 @@ export function useSettingsForm({
       ...(withNotifications && { notif: { ...notifPrefs.value } }),
       ...(letterProblem(current) && { letterMissing: true }),
     }
+  }
+
+  /** The values as the form holds them. There, an empty letter is one that the user is about to write. */
+  function valuesOf(sent: SettingsPayload | null | undefined) {
+    const { fields: values = {}, notif, letterMissing } = sent ?? {}
+    const hasNone = values.fixed_cover_letter === '' && !letterMissing
+    const shown: Partial<AccountSettings> = { ...values, ...(hasNone && { fixed_cover_letter: null }) }
+    return { fields: shown, notif }
   }
 
   const letterProblem = (current: UserSettings) =>
@@ -249,7 +251,8 @@ export function useSettingsForm({
       error.value = ''
       const sent = plainCopy(payload())
       if (!sent) return
-      const patch = changedByUser(sent.fields)
+      // Another window may have changed the rest. And a stored model that no longer exists would be refused.
+      const patch = editsOf(tracker.saved()?.fields ?? {}, sent.fields)
       const [fieldSave, notifSave] = await Promise.allSettled([
         Object.keys(patch).length > 0 && saveSettings(patch, ownAccount()),
         sent.notif && saveNotifications(sent.notif),
@@ -262,13 +265,6 @@ export function useSettingsForm({
     } finally {
       saving.value = false
     }
-  }
-
-  function changedByUser(sent: SettingsPatch): SettingsPatch {
-    const before = tracker.saved()?.fields
-    const isSent = (name: string, value: unknown) =>
-      !CHOSEN_BY_PICKERS.has(name) || value !== (before?.[name as keyof SettingsPatch] ?? null)
-    return Object.fromEntries(Object.entries(sent).filter(([name, value]) => isSent(name, value)))
   }
 
   /** What the server holds now is no longer unsaved, even if another part of the form is. */

@@ -1,7 +1,9 @@
 import type { FiltersPayload, SavedFilters, UserSettings } from '@shared/api'
 import { DEFAULT_SEARCH_MODE } from '@shared/constants/searchModes'
 import { commaItems, setToCsv } from '@shared/utils/commaList'
+import { plainCopy } from '@shared/utils/plainCopy'
 import { RUSSIA_AREA_CODE } from './launchFiltersDivergence'
+import { normalizeSelectedResume } from './resumeSelection'
 
 /** "ai": the AI writes each letter; "fixed": the user's own text; "off": none are sent. */
 export type CoverLetterMode = 'ai' | 'fixed' | 'off'
@@ -48,6 +50,33 @@ export function readFilters(saved: SavedFilters): AccountFilters {
     only_with_salary: Boolean(saved.only_with_salary),
     no_repeat_employer: Boolean(saved.no_repeat_employer),
     strict_fallback: saved.strict_fallback === true,
+    // A request that takes the threshold away has -1.
+    min_match_score: saved.min_match_score === -1 ? null : (saved.min_match_score ?? null),
+  }
+}
+
+/** What the forms of the launch page and of the swipe feed edit. */
+export interface ApplyForm {
+  filters: AccountFilters
+  /** The address of the chosen resume on HH. Null means the first one of the account. */
+  selectedResume: string | null
+  coverLetterMode: CoverLetterMode
+  fixedCoverLetter: string
+}
+
+type ApplyFormSettings = Pick<
+  UserSettings,
+  'filters' | 'selected_resume_url' | 'use_cover_letter' | 'fixed_cover_letter'
+>
+
+export function readApplyForm(settings: ApplyFormSettings): ApplyForm {
+  const letter = readCoverLetter(settings)
+  return {
+    // Copied, because forms change the filters in place and other pages use the same answer.
+    filters: readFilters(plainCopy(settings.filters)),
+    selectedResume: normalizeSelectedResume(settings.selected_resume_url),
+    coverLetterMode: letter.mode,
+    fixedCoverLetter: letter.text,
   }
 }
 

@@ -72,15 +72,8 @@ it.each([
     expect(page.get('[role=alert]').text()).toContain('Введи текст сопроводительного письма')
     expect(document.activeElement).toBe(page.get('textarea').element)
   }
-  expect(sent('/settings')).toEqual(
-    body
-      ? {
-          ...body,
-          ignore_ai_cover_letter_filter: null,
-          cover_letter_language: 'ru',
-        }
-      : undefined,
-  )
+  // Nothing else: it may have been changed in another window.
+  expect(sent('/settings')).toEqual(body ?? undefined)
 })
 
 it('an own letter can be brought back after a look at the other choices', async () => {
@@ -91,15 +84,15 @@ it('an own letter can be brought back after a look at the other choices', async 
   expect(page.get('textarea').element.value).toBe('Здравствуйте')
 })
 
-it('an own letter outlives an expired session', async () => {
+it('an own letter outlives an expired session, and undoes nothing that was chosen since', async () => {
   const first = await openPage(AI)
   await first.press('Своё')
   await first.page.get('textarea').setValue('Здравствуйте')
   notifyServerStateEvent('session-reset')
   first.page.unmount()
-  const { press } = await openPage(AI)
+  const { press } = await openPage({ ...AI, selected_resume_url: resume(2).url })
   await press('Сохранить')
-  expect(sent('/settings')).toMatchObject(OWN)
+  expect(sent('/settings')).toEqual(OWN)
 })
 
 it('asks before a choice is lost, but not about a letter that was never written', async () => {

@@ -65,7 +65,7 @@ it('saves the text as it was typed, and what is typed meanwhile stays unsaved', 
 
   finish({ ok: true })
   await flushPromises()
-  expect(sent()).toEqual([{ cover_letter_prompt: 'Коротко ', cover_letter_language: 'ru' }])
+  expect(sent()).toEqual([{ cover_letter_prompt: 'Коротко ' }])
   expect(page.text()).toContain('Есть несохранённые изменения')
   expect(page.text()).not.toContain('Сохранено')
 })

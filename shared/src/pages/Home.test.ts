@@ -199,10 +199,37 @@ it('shows the last of several HH accounts that became active, with the letter ty
   expect(home.page.get('textarea').element.value).toBe('Новое письмо')
   await home.press('Сохранить настройки')
   await vi.waitFor(() =>
-    expect(home.sent().at(-1)?.body).toMatchObject({
-      search_mode: 'strict',
+    expect(home.sent().at(-1)?.body).toEqual({
+      use_cover_letter: true,
       fixed_cover_letter: 'Новое письмо',
-      expected_hh_session_id: 3,
+    }),
+  )
+})
+
+it('brings unsaved edits back after an expired session, over what was saved since', async () => {
+  special['GET /robot-reply'] = () => ({ has_session: true, enabled: true, prompt: 'Кратко' })
+  const words = (home: Awaited<ReturnType<typeof openPage>>) =>
+    home.page.get<HTMLInputElement>('input[placeholder*="стажёр"]')
+  const before = await openPage()
+  await before.press('Настройки откликов')
+  await words(before).setValue('junior')
+  await before.press('Своё')
+  await before.press('Редактировать пожелания к автоответу')
+  await before.page.get('textarea[aria-label="Доп. пожелания к автоответу"]').setValue('')
+  notifyServerStateEvent('session-reset')
+  before.page.unmount()
+
+  filters = { ...freshFilters(), salary_min: 300_000, exclude_keywords: 'стажёр' }
+  settings.selected_resume_url = RESUME.url
+  const after = await openPage()
+  expect(words(after).element.value).toBe('стажёр,junior')
+  expect(after.button('Своё').getAttribute('aria-pressed')).toBe('true')
+  await after.press('AI')
+  await after.press('Сохранить настройки')
+  await vi.waitFor(() =>
+    expect(Object.fromEntries(after.sent().map(({ name, body }) => [name, body]))).toEqual({
+      'PUT /settings': { exclude_keywords: 'стажёр,junior' },
+      'PUT /robot-reply/prompt': { prompt: '' },
     }),
   )
 })

@@ -295,11 +295,21 @@ it.each(['a new radar', 'an open one'])(
     await before.query().setValue('бармен')
     notifyServerStateEvent('session-reset')
     before.page.unmount()
+    radars = radars.map((radar) => ({ ...radar, name: 'Вечер', filter_salary_min: 70_000 }))
+    settings = { ...settings, filters: { salary_min: 70_000 } }
     const after = await openPage()
     expect(after.query().element.value).toBe('бармен')
     expect(after.page.get('form').attributes('aria-label')).toBe(
       which === 'an open one' ? 'Изменить запуск' : 'Новый запуск',
     )
+    // All else has been changed meanwhile, and stays so.
+    await after.press(which === 'an open one' ? 'Сохранить' : 'Создать запуск')
+    const [saved] = which === 'an open one' ? after.sent('PUT', '/radars/2') : after.sent('POST', '/radars')
+    expect(saved?.body).toMatchObject({
+      query: 'бармен',
+      name: which === 'an open one' ? 'Вечер' : null,
+      filters: { salary_min: 70_000 },
+    })
   },
 )
 

@@ -362,21 +362,20 @@ it('saves what was changed, and nothing for a look', async () => {
   await sheet.change()
   await sheet.click('Сохранить настройки')
   expect(sheet.isOpen()).toBe(false)
-  expect(sheet.sent('PUT', '/settings')[0]?.body).toEqual({
-    salary_min: null,
-    salary_max: null,
-    exclude_keywords: '',
-    remote_only: false,
-    area_codes: '113',
-    schedule_types: '',
-    work_format: '',
-    work_schedule_by_days: '',
-    experience: '',
-    search_mode: 'wide',
-    only_with_salary: true,
-    use_cover_letter: true,
-    fixed_cover_letter: '',
-  })
+  expect(sheet.sent('PUT', '/settings')[0]?.body).toEqual({ only_with_salary: true })
+})
+
+it('unsaved edits come back after an expired session, over what was saved since', async () => {
+  const before = await openSheet({})
+  await before.change()
+  await before.click('Своё')
+  notifyServerStateEvent('session-reset')
+  before.leave()
+  const after = await open({ 'GET /settings': () => settings(1, { salary_min: 300_000 }) })
+  const field = document.querySelector<HTMLInputElement>('[role=dialog] input[placeholder="От"]')
+  expect([field?.value, after.button('Своё').getAttribute('aria-pressed')]).toEqual(['300000', 'true'])
+  await after.click('Сохранить настройки')
+  expect(after.sent('PUT', '/settings')[0]?.body).toEqual({ only_with_salary: true })
 })
 
 it('after a change of filters only the current card stays; the others come back if they fit', async () => {
@@ -467,8 +466,8 @@ it('shows what belongs to the HH account that becomes active; a letter that is b
   expect(sheet.text()).toContain('Вакансия 2')
   expect(sheet.text()).not.toContain('Вакансия 1')
   await sheet.click('Сохранить настройки')
-  expect(sheet.sent('PUT', '/settings')[0]?.body).toMatchObject({
-    only_with_salary: true,
+  expect(sheet.sent('PUT', '/settings')[0]?.body).toEqual({
+    use_cover_letter: true,
     fixed_cover_letter: 'Моё письмо пишется',
   })
 })

@@ -66,6 +66,7 @@ export function useOwnProvider() {
     ready: () => stored.data !== null,
     // The key is kept nowhere.
     take: () => ({ ...fields, apiKey: '' }),
+    saved: () => fieldsOf(stored.data ?? NOT_CONNECTED),
     bringBack: (typed) => Object.assign(fields, typed),
   })
 

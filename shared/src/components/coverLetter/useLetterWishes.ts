@@ -11,6 +11,7 @@ import { letterMode } from '@shared/lib/letterMode'
 import { HhAccountChanged } from '@shared/lib/requireHhAccount'
 import { saveSettings } from '@shared/lib/saveSettings'
 import { settingsQuery } from '@shared/lib/serverQueries'
+import { editsOf } from '@shared/lib/userEdits'
 
 const SAVED_MS = 3500
 
@@ -60,10 +61,9 @@ export function useLetterWishes() {
   }
 
   async function save(): Promise<boolean> {
-    const done = await write(
-      { cover_letter_prompt: promptValue.value, cover_letter_language: language.value },
-      t('Ошибка сохранения'),
-    )
+    const before = { cover_letter_prompt: savedPrompt.value, cover_letter_language: savedLanguage.value }
+    const now = { cover_letter_prompt: promptValue.value, cover_letter_language: language.value }
+    const done = await write(editsOf(before, now), t('Ошибка сохранения'))
     if (done) saved.start()
     return done
   }
@@ -109,6 +109,7 @@ export function useLetterWishes() {
     },
     ready: () => stored.data !== null,
     take: () => ({ prompt: promptValue.value, code: language.value }),
+    saved: () => ({ prompt: savedPrompt.value, code: savedLanguage.value }),
     bringBack(typed) {
       promptValue.value = typed.prompt
       language.value = typed.code

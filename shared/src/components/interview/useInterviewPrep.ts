@@ -1,5 +1,6 @@
 import { computed, onMounted, reactive, ref } from 'vue'
 import { api, type FunnelCard, type InterviewFeedback, type InterviewQuestion } from '@shared/api'
+import type { KeptForm } from '@shared/composables/useKeptWork'
 import { useLatest } from '@shared/composables/useLatest'
 import { t } from '@shared/i18n'
 import { apiErrorCode } from '@shared/lib/apiErrors'
@@ -26,17 +27,17 @@ interface Interrupted {
 }
 
 /** The interrupted preparations that have already opened by themselves. */
-const opened = new WeakSet<Interrupted>()
+const opened = new WeakSet<KeptForm<Interrupted>>()
 
 /**
  * Returns the application whose preparation an expired session has interrupted, but only once: opened again, it has its
  * answers.
  */
 export function interruptedPreparation(): FunnelCard | null {
-  for (const [name, kept] of keptDrafts as Map<string, Interrupted>) {
+  for (const [name, kept] of keptDrafts as Map<string, KeptForm<Interrupted>>) {
     if (!name.startsWith(FORM) || opened.has(kept)) continue
     opened.add(kept)
-    return kept.card
+    return kept.typed.card
   }
   return null
 }

@@ -77,7 +77,7 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
     page.error = ''
     try {
       settings.record.takeResume(resumes.chosen?.url ?? null)
-      await settings.record.store()
+      await settings.record.storeForRun()
       if (isSignedOut()) throw new Error()
       if (active !== activeHhAccount.value) throw new HhAccountChanged()
       await send(query, target)

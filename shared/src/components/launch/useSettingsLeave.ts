@@ -1,4 +1,5 @@
 import { reactive, readonly, ref, toRef, watch } from 'vue'
+import { useKeptWork } from '@shared/composables/useKeptWork'
 import { useUnsavedWork } from '@shared/composables/useUnsavedWork'
 import { waitAtMost } from '@shared/utils/waitAtMost'
 import type { LaunchSettings } from './useLaunchSettings'
@@ -18,7 +19,8 @@ export function useSettingsLeave(settings: LaunchSettings, view: SettingsView) {
 
   const { resolveLeave } = useUnsavedWork({
     name: () => `launch-settings:${settings.accountId}`,
-    dirty: toRef(() => record.dirty),
+    dirty: toRef(() => record.edited),
+    losable: toRef(() => record.dirty),
     prompt: asking,
     async mayLeave(ask) {
       await waitAtMost(SAVE_MS, saveEnd())
@@ -27,21 +29,26 @@ export function useSettingsLeave(settings: LaunchSettings, view: SettingsView) {
     ready: () => settings.ready,
     take: () => ({
       filters: settings.filters,
-      resume: state.selectedResume,
-      letterMode: state.coverLetterMode,
-      letter: state.fixedCoverLetter,
-      wishes: replies.prompt,
+      selectedResume: state.selectedResume,
+      coverLetterMode: state.coverLetterMode,
+      fixedCoverLetter: state.fixedCoverLetter,
       isOpen: view.isOpen,
     }),
-    bringBack(typed) {
+    saved: record.savedForm,
+    bringBack({ filters, isOpen, ...choices }) {
       record.markTouched()
-      settings.filters = typed.filters
-      state.selectedResume = typed.resume
-      state.coverLetterMode = typed.letterMode
-      state.fixedCoverLetter = typed.letter
-      replies.prompt = typed.wishes
-      if (typed.isOpen) view.open()
+      settings.filters = filters
+      Object.assign(state, choices)
+      if (isOpen) view.open()
     },
+  })
+  // They load by themselves, and later than the other settings.
+  useKeptWork({
+    name: () => `chat-wishes:${settings.accountId}`,
+    dirty: toRef(() => replies.promptDirty),
+    ready: () => settings.ready && !replies.loading && !replies.loadError,
+    take: () => replies.prompt,
+    bringBack: (wishes) => (replies.prompt = wishes),
   })
 
   /** Resolves when nothing is being saved. */

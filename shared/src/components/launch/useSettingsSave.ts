@@ -5,11 +5,17 @@ import { serializeSettings, useDirtyTracker } from '@shared/composables/useDirty
 import { useFlash } from '@shared/composables/useFlash'
 import { useLatest } from '@shared/composables/useLatest'
 import { t } from '@shared/i18n'
-import { type AccountFilters, filtersPayload } from '@shared/lib/accountFilters'
+import {
+  type AccountFilters,
+  type ApplyForm,
+  filtersPayload,
+  readApplyForm,
+} from '@shared/lib/accountFilters'
 import { failureText } from '@shared/lib/failureText'
 import { fixedLetterEmptyError } from '@shared/lib/letterMode'
 import { HhAccountChanged } from '@shared/lib/requireHhAccount'
 import { saveSettings, SettingsNotSaved } from '@shared/lib/saveSettings'
+import { editsOf } from '@shared/lib/userEdits'
 import type { LaunchState } from './launchState'
 
 const SAVED_MS = 2500
@@ -29,7 +35,7 @@ type Saved = FiltersPayload & { selected_resume_url: string }
 
 /**
  * Saves the filters, the cover letter, the resume, and the user's instructions for AI replies in chats. The other
- * settings are saved as soon as they change. `save` saves everything, `store` only what a run needs.
+ * settings are saved as soon as they change. `save` saves everything, `storeForRun` only what a run needs.
  */
 export function useSettingsSave({ page, controller, filters, isReady, account, onSaved }: Options) {
   const { state, letter, replies } = controller
@@ -52,9 +58,9 @@ export function useSettingsSave({ page, controller, filters, isReady, account, o
   const payload = () =>
     filtersPayload(filters(), { mode: state.coverLetterMode, text: state.fixedCoverLetter })
 
-  const tracker = useDirtyTracker(edited)
+  const tracker = useDirtyTracker(values)
 
-  function edited(): Saved {
+  function values(): Saved {
     const now = { ...payload(), selected_resume_url: state.selectedResume ?? '' }
     const before: Saved | undefined = tracker.saved()
     // Choosing "own letter" without writing one doesn't count as a change yet.
@@ -63,17 +69,16 @@ export function useSettingsSave({ page, controller, filters, isReady, account, o
   }
   const dirty = computed(() => isReady() && (tracker.dirty.value || replies.promptDirty))
 
-  /**
-   * Saves changed filters, the cover letter and the resume, even if the user leaves the page. Rejects if the server
-   * doesn't have them afterwards.
-   */
-  async function store(): Promise<void> {
+  /** Without the values that the user has left alone: they may have been changed elsewhere. */
+  function edits(): SettingsPatch {
+    const before = tracker.saved()
+    return before ? editsOf(before, values()) : {}
+  }
+
+  /** Saves even if the user leaves the page. Rejects if the server doesn't have the values afterwards. */
+  async function store(patch: SettingsPatch): Promise<void> {
     const isCurrent = latest.capture()
     const edited = tracker.dirty.value
-    const patch: SettingsPatch = {
-      ...(edited && payload()),
-      ...(state.selectedResume && { selected_resume_url: state.selectedResume }),
-    }
     const keep = (isHeld: (key: string) => boolean) => {
       const held = Object.entries(patch).filter(([key]) => isHeld(key))
       if (isCurrent()) tracker.amend((before) => ({ ...before, ...Object.fromEntries(held) }))
@@ -93,6 +98,13 @@ export function useSettingsSave({ page, controller, filters, isReady, account, o
       if (former === end) storing.value = false
     }
   }
+
+  /** Saves the resume and, after edits, all that the user has seen and confirmed for the run. */
+  const storeForRun = () =>
+    store({
+      ...(tracker.dirty.value && payload()),
+      ...(state.selectedResume && { selected_resume_url: state.selectedResume }),
+    })
 
   /**
    * Saves everything and returns true if nothing unsaved is left. If it returns false and `error` is empty, the letter
@@ -114,7 +126,7 @@ export function useSettingsSave({ page, controller, filters, isReady, account, o
     }
     const isCurrent = latest.capture()
     const saves = await Promise.allSettled([
-      tracker.dirty.value && store(),
+      tracker.dirty.value && store(edits()),
       replies.promptDirty && replies.storePrompt(),
     ])
     if (!isCurrent()) return false
@@ -142,6 +154,18 @@ export function useSettingsSave({ page, controller, filters, isReady, account, o
     state.selectedResume = url
   }
 
+  /** Returns the settings from before the user's edits, in the form in which the page holds them. */
+  function savedForm(): ApplyForm | undefined {
+    const before = tracker.saved()
+    return before && readApplyForm({ ...before, filters: before })
+  }
+
+  /** True also while the user has chosen a letter of their own and not written it, which isn't `dirty`. */
+  const edited = computed(() => {
+    const before = isReady() ? savedForm() : undefined
+    return dirty.value || (before !== undefined && before.coverLetterMode !== state.coverLetterMode)
+  })
+
   /** Returns the cover letter that the user has typed but not saved; empty if there is none. */
   function typedLetter(): string {
     const before = tracker.saved()
@@ -156,14 +180,15 @@ export function useSettingsSave({ page, controller, filters, isReady, account, o
   function hasAccountEdits(): boolean {
     const before = tracker.saved()
     if (!before || !dirty.value) return false
-    const { use_cover_letter, fixed_cover_letter } = typedLetter() ? before : edited()
+    const { use_cover_letter, fixed_cover_letter } = typedLetter() ? before : values()
     return (
-      serializeSettings({ ...edited(), use_cover_letter, fixed_cover_letter }) !== serializeSettings(before)
+      serializeSettings({ ...values(), use_cover_letter, fixed_cover_letter }) !== serializeSettings(before)
     )
   }
 
   return reactive({
     dirty,
+    edited,
     saving,
     /** True for a moment after a save. */
     saved: saved.on,
@@ -173,12 +198,13 @@ export function useSettingsSave({ page, controller, filters, isReady, account, o
     payload,
     letterProblem,
     typedLetter,
+    savedForm,
     hasAccountEdits,
     markTouched,
     takeResume,
     /** Makes the current values count as saved. */
     forgetEdits: tracker.reset,
-    store,
+    storeForRun,
     save,
   })
 }

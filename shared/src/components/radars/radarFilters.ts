@@ -26,7 +26,7 @@ const FILTER_KEYS = Object.keys(emptyFilters()) as (keyof RadarFilters)[]
 type Loose = { [K in keyof RadarFilters]?: unknown }
 
 /** Fills in what is missing, and turns 0 and 1 into booleans. */
-function complete(from: Loose): RadarFilters {
+export function completeFilters(from: Loose): RadarFilters {
   const flag = (key: keyof Loose) => Boolean(from[key])
   const codes = (key: keyof Loose) => {
     const value = from[key]
@@ -52,10 +52,10 @@ function complete(from: Loose): RadarFilters {
 }
 
 export const radarFiltersModel = (radar: Radar): RadarFilters =>
-  complete(Object.fromEntries(FILTER_KEYS.map((key) => [key, radar[`filter_${key}`]])))
+  completeFilters(Object.fromEntries(FILTER_KEYS.map((key) => [key, radar[`filter_${key}`]])))
 
 export const accountFiltersModel = (filters: SavedFilters): RadarFilters =>
-  complete({
+  completeFilters({
     ...filters,
     // An older form of the work format.
     work_format: filters.work_format || (filters.remote_only ? 'REMOTE' : ''),
@@ -63,7 +63,7 @@ export const accountFiltersModel = (filters: SavedFilters): RadarFilters =>
 
 /** What is sent. */
 export const buildFilters = (filters: RadarFilters): RadarFilters => ({
-  ...complete(filters),
+  ...completeFilters(filters),
   salary_min: filters.salary_min || null,
   salary_max: filters.salary_max || null,
   exclude_keywords: filters.exclude_keywords.trim(),

@@ -11,9 +11,9 @@ import { failureText } from '@shared/lib/failureText'
 import { isAnswerLost } from '@shared/lib/isAnswerLost'
 import { keptDrafts } from '@shared/lib/keptDrafts'
 import { resumeId } from '@shared/lib/resumeSelection'
-import { emptyFilters, radarFiltersModel, serializeFilters } from './radarFilters'
+import { completeFilters, emptyFilters, radarFiltersModel, serializeFilters } from './radarFilters'
 import { holdsPayload, mapError, parseRadarsResponse, type RadarDraft, radarPayload } from './radarRecord'
-import { isScheduled, toLocal, weekdaysToString } from './radarSchedule'
+import { isScheduled, toLocal } from './radarSchedule'
 import { useAccountFilters } from './useAccountFilters'
 
 /** What a new radar begins with. */
@@ -98,23 +98,24 @@ export function useRadarForm(
   const resumeTouched = ref(false)
   const isShown = useLatest().capture()
 
-  const tracker = useDirtyTracker(() => ({
+  const values = () => ({
     ...draft,
-    days: weekdaysToString(draft.days),
-    filters: serializeFilters(draft.filters),
+    days: draft.days.toSorted(),
+    filters: completeFilters(draft.filters),
     runAfter: runAfter.value,
-  }))
+  })
+  const tracker = useDirtyTracker(values)
   tracker.commit()
 
   const account = useAccountFilters(radar, draft, (filters) =>
     // Filling in a new radar is no change by the user.
-    tracker.amend((saved) => ({ ...saved, filters: serializeFilters(filters) })),
+    tracker.amend((saved) => ({ ...saved, filters: completeFilters(filters) })),
   )
 
   /** Days, a time or a mode alone are chosen again with a click: nothing would be lost without them. */
   const hasContent = () =>
     Boolean(draft.query.trim() || draft.name.trim()) ||
-    serializeFilters(draft.filters) !== tracker.saved()?.filters
+    serializeFilters(draft.filters) !== serializeFilters(tracker.saved()?.filters ?? emptyFilters())
   const dirty = computed(() => tracker.dirty.value && (radar !== null || hasContent()))
 
   const guard = useUnsavedWork({
@@ -125,11 +126,12 @@ export function useRadarForm(
     prompt: asksToSave,
     // A query that the user has just brought along from another page isn't replaced.
     ready: () => radar !== null || (account.filledFrom !== undefined && !start.query),
-    take: () => ({ draft, runAfter: runAfter.value, resumeTouched: resumeTouched.value }),
-    bringBack(typed) {
-      Object.assign(draft, typed.draft)
-      runAfter.value = typed.runAfter
-      resumeTouched.value = typed.resumeTouched
+    take: () => ({ ...values(), resumeTouched: resumeTouched.value }),
+    saved: tracker.saved,
+    bringBack({ runAfter: runs, resumeTouched: touched, ...typed }) {
+      Object.assign(draft, typed)
+      runAfter.value = runs
+      resumeTouched.value = touched
     },
   })
 

@@ -47,13 +47,15 @@ export function useSettingsSheet(settings: SwipeSettings, search: SwipeSearch) {
 
   useUnsavedWork({
     name: () => `swipe:${settings.account}`,
-    dirty: toRef(settings, 'dirty'),
+    dirty: toRef(settings, 'edited'),
+    losable: toRef(settings, 'dirty'),
     saving: toRef(settings, 'savingFilters'),
     // No question is needed: if the save fails, the sheet stays open and offers to close it without saving.
     prompt: ref(false),
     mayLeave: saveAndCloseFilters,
     ready: () => settings.ready,
     take: () => settings.form,
+    saved: settings.savedForm,
     bringBack(typed) {
       settings.edit(typed)
       show(true)

@@ -7,20 +7,13 @@ import { useHhSwitch } from '@shared/composables/useHhSwitch'
 import { useLoad } from '@shared/composables/useLoad'
 import { DEFAULT_SEARCH_MODE } from '@shared/constants/searchModes'
 import { t } from '@shared/i18n'
-import {
-  type AccountFilters,
-  type CoverLetterMode,
-  filtersPayload,
-  freshFilters,
-  readCoverLetter,
-  readFilters,
-} from '@shared/lib/accountFilters'
+import { type ApplyForm, filtersPayload, freshFilters, readApplyForm } from '@shared/lib/accountFilters'
 import { failureText } from '@shared/lib/failureText'
 import { RUSSIA_AREA_CODE } from '@shared/lib/launchFiltersDivergence'
 import { HhAccountChanged } from '@shared/lib/requireHhAccount'
-import { normalizeSelectedResume } from '@shared/lib/resumeSelection'
 import { saveSettings } from '@shared/lib/saveSettings'
 import { dashboardQuery, settingsQuery } from '@shared/lib/serverQueries'
+import { editsOf } from '@shared/lib/userEdits'
 import { plainCopy } from '@shared/utils/plainCopy'
 
 const SAVED_MS = 3500
@@ -41,36 +34,17 @@ const FILTERS = [
 ] as const satisfies readonly (keyof FiltersPayload)[]
 const LETTER = ['use_cover_letter', 'fixed_cover_letter'] as const satisfies readonly (keyof FiltersPayload)[]
 
-interface SettingsForm {
-  filters: AccountFilters
-  /** The address of the chosen resume on HH. Null means the first one of the account. */
-  selectedResume: string | null
-  coverLetterMode: CoverLetterMode
-  fixedCoverLetter: string
-}
-
 /** The settings that are saved on the server, as far as is known. */
 interface HeldSettings {
   /** The id of the HH account to which the filters and the resume belong; undefined if the server hasn't said. */
   account: number | null | undefined
-  form: SettingsForm
+  form: ApplyForm
 }
 
 /** Returns the form's values in the form that the server expects. */
-function payloadOf<K extends keyof FiltersPayload>(form: SettingsForm, keys: readonly K[]) {
+function payloadOf<K extends keyof FiltersPayload>(form: ApplyForm, keys: readonly K[]) {
   const all = filtersPayload(form.filters, { mode: form.coverLetterMode, text: form.fixedCoverLetter })
   return Object.fromEntries(keys.map((key) => [key, all[key]])) as Pick<FiltersPayload, K>
-}
-
-const formOf = (settings: UserSettings): SettingsForm => {
-  const letter = readCoverLetter(settings)
-  return {
-    // Copied, because the form changes the filters in place and other pages use the same answer.
-    filters: readFilters(plainCopy(settings.filters)),
-    selectedResume: normalizeSelectedResume(settings.selected_resume_url),
-    coverLetterMode: letter.mode,
-    fixedCoverLetter: letter.text,
-  }
 }
 
 const switchedText = () => t('Теперь активен другой аккаунт HH, и здесь его настройки.')
@@ -84,7 +58,7 @@ const switchedWithEdits = () =>
  * have loaded, because that would overwrite them with defaults.
  */
 export function useSwipeSettings() {
-  const form = reactive<SettingsForm>({
+  const form = reactive<ApplyForm>({
     filters: freshFilters(),
     selectedResume: null,
     coverLetterMode: 'ai',
@@ -129,6 +103,10 @@ export function useSwipeSettings() {
   }
   const tracker = useDirtyTracker(buildSettingsPayload)
   const { dirty } = tracker
+  /** True also while the user has chosen a letter of their own and not written it, which isn't `dirty`. */
+  const edited = computed(
+    () => dirty.value || (held.value !== null && held.value.form.coverLetterMode !== form.coverLetterMode),
+  )
 
   const activeFilterCount = computed(() => {
     const { filters } = form
@@ -156,7 +134,7 @@ export function useSwipeSettings() {
     if (hadEdits && !isSwitch) return
     const { coverLetterMode, fixedCoverLetter } = form
     const hadOwnLetter = hadEdits && !isLetterHeld()
-    held.value = { account, form: formOf(settings) }
+    held.value = { account, form: readApplyForm(settings) }
     showHeld()
     filtersError.value = ''
     if (hadOwnLetter) edit({ coverLetterMode, fixedCoverLetter })
@@ -174,7 +152,7 @@ export function useSwipeSettings() {
   }
 
   /** Changes the form as if the user had done it. */
-  function edit(changes: Partial<SettingsForm>): void {
+  function edit(changes: Partial<ApplyForm>): void {
     tracker.markTouched()
     Object.assign(form, changes)
   }
@@ -205,7 +183,8 @@ export function useSwipeSettings() {
     const { account } = held.value ?? {}
     const sentForm = plainCopy(form)
     try {
-      await saveSettings(sent, account)
+      // Only the edits: the rest may have been changed elsewhere.
+      await saveSettings(editsOf(tracker.saved() ?? {}, sent), account)
       // The form may show another account's settings by now.
       if (held.value?.account !== account) return false
       tracker.commit(sent)
@@ -252,6 +231,9 @@ export function useSwipeSettings() {
     /** The active HH account: null if there is none, undefined until it is known. */
     hhSession: computed(() => dashboard.data?.hh_session),
     dirty,
+    edited,
+    /** Returns the form as it was before the user's edits. */
+    savedForm: () => held.value?.form,
     savingFilters: readonly(savingFilters),
     /** True for a moment after a save. */
     filtersSaved: saved.on,
