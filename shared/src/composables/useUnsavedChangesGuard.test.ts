@@ -1,17 +1,19 @@
 import { mount } from '@vue/test-utils'
-import { expect, it } from 'vitest'
+import { expect, it, onTestFinished } from 'vitest'
 import { defineComponent, ref } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { askToLeave } from '@shared/lib/leaveQuestion'
+import { installRouteNavigationIndicator } from '@shared/lib/routeNavigationIndicator'
 import { useUnsavedChangesGuard } from './useUnsavedChangesGuard'
 
 /** A page that saves by itself before the user leaves, and asks only when that fails. */
-async function openPage(saves: boolean[]) {
+async function openPage(saves: (boolean | Promise<boolean>)[]) {
   const router = createRouter({
     history: createMemoryHistory(),
     routes: ['/', '/next'].map((path) => ({ path, component: {} })),
   })
   await router.push('/')
+  onTestFinished(installRouteNavigationIndicator(router, { delayMs: 5 }))
   const dirty = ref(true)
   const prompt = ref(false)
   let resolveLeave!: (leave: boolean) => void
@@ -32,6 +34,17 @@ it('leaves without a question when the page’s own rule allows it', async () =>
   const { router, prompt } = await openPage([true])
   await router.push('/next')
   expect([router.currentRoute.value.path, prompt.value]).toEqual(['/next', false])
+})
+
+it('stays visible while it saves, however long that takes', async () => {
+  let finish!: (saved: boolean) => void
+  const { router } = await openPage([new Promise((resolve) => (finish = resolve))])
+  const leaving = router.push('/next')
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(document.querySelector('.route-loading-shell')).toBeNull()
+  finish(true)
+  await leaving
+  expect(router.currentRoute.value.path).toBe('/next')
 })
 
 it('goes on when a running save has answered the question', async () => {

@@ -27,6 +27,7 @@ export function useUnsavedChangesGuard(
 ) {
   let decision: Promise<boolean> | undefined
   let closeQuestion: ((leave: boolean) => void) | undefined
+  let allowIndicator = () => {}
 
   const hasUnsaved = () => dirty.value || saving.value
 
@@ -35,22 +36,18 @@ export function useUnsavedChangesGuard(
     if (decision) return decision
     if (!hasUnsaved()) return true
     const own = Promise.resolve(mayLeave(ask)).finally(() => {
+      allowIndicator()
       if (decision === own) decision = undefined
     })
+    // The loading screen of a slow navigation must cover neither the page while it saves nor its question.
+    allowIndicator = holdRouteNavigationIndicator()
     decision = own
     return own
   }
 
   function ask(): Promise<boolean> {
-    // The loading screen of a slow page must not cover the question.
-    const release = holdRouteNavigationIndicator()
     prompt.value = true
-    return new Promise((resolve) => {
-      closeQuestion = (leave) => {
-        release()
-        resolve(leave)
-      }
-    })
+    return new Promise((resolve) => (closeQuestion = resolve))
   }
 
   function resolveLeave(leave: boolean): void {
@@ -74,6 +71,8 @@ export function useUnsavedChangesGuard(
     removeQuestion()
     removeWarning()
     resolveLeave(false)
+    // A save may take long, and the user may be elsewhere by now.
+    allowIndicator()
   })
 
   return { requestLeave, resolveLeave }

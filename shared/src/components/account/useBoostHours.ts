@@ -1,11 +1,9 @@
 import { computed, onScopeDispose, reactive, readonly, ref } from 'vue'
-import { onBeforeRouteLeave } from 'vue-router'
 import { api } from '@shared/api'
 import { useUnsavedChangesGuard } from '@shared/composables/useUnsavedChangesGuard'
 import { t } from '@shared/i18n'
 import { changeOnServer } from '@shared/lib/changeOnServer'
 import { failureText } from '@shared/lib/failureText'
-import { isLeaveGranted } from '@shared/lib/leaveQuestion'
 import { localToUtcHourRounded } from '@shared/lib/scheduleTime'
 
 /** Whole UTC hours; null means every four hours. */
@@ -110,14 +108,12 @@ export function useBoostHours({ onSaved }: { onSaved: (hours: number[] | null) =
     set: (chosen) => change(chosen.length ? chosen.map(localToUtcHourRounded) : null),
   })
 
-  const { requestLeave, resolveLeave } = useUnsavedChangesGuard(
+  const { resolveLeave } = useUnsavedChangesGuard(
     dirty,
     saving,
     leavePrompt,
     async (ask) => (await save()) || ask(),
   )
-  // Asked before the router's own guards, of which one covers a slow navigation with a loading screen.
-  onBeforeRouteLeave(() => isLeaveGranted() || requestLeave())
 
   async function saveAndLeave(): Promise<void> {
     if (await save()) resolveLeave(true)
