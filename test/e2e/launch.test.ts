@@ -56,9 +56,7 @@ it('opens the setting that a link names, asks before it is left unsaved, and sav
   await button('Остаться').click()
   await button('Сохранить настройки').click()
   await says('Сохранено')
-  expect((await written()).map(({ body }) => body)).toEqual([
-    expect.objectContaining({ min_match_score: 70, search_mode: 'strict' }),
-  ])
+  expect((await written()).map(({ body }) => body)).toEqual([{ min_match_score: 70 }])
   const { filters } = await callService(app, '/settings')
   expect(filters).toMatchObject({ min_match_score: 70 })
 })

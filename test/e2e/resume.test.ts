@@ -17,7 +17,7 @@ it('wishes and language of letters survive “Остаться”, and are the s
   await page.getByRole('link', { name: 'Чеклист' }).click()
   await page.getByRole('button', { name: 'Остаться' }).click()
   await page.getByRole('button', { name: 'Сохранить' }).click()
-  await page.getByText('Сохранено').waitFor()
+  await page.getByRole('button', { name: 'Сохранено' }).waitFor()
   const typed = await wishes.inputValue()
   await page.reload()
   await wishes.waitFor()

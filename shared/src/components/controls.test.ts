@@ -26,6 +26,27 @@ it('ignores presses on a busy button, submitting included, without losing the fo
   expect([press, submit].map((spy) => spy.mock.calls.length)).toEqual([1, 1])
 })
 
+it('a button that its own press disables keeps the focus until its user goes on', async () => {
+  const press = vi.fn()
+  const button = mount(AppButton, {
+    props: { disabled: false, onClick: press },
+    slots: { default: 'Сохранить' },
+    attachTo: document.body,
+  })
+  const { element } = button.get('button')
+  element.focus()
+  await button.setProps({ disabled: true })
+  element.click()
+  expect([document.activeElement, element.getAttribute('aria-disabled'), press.mock.calls.length]).toEqual([
+    element,
+    'true',
+    0,
+  ])
+  element.blur()
+  await button.vm.$nextTick()
+  expect(element.disabled).toBe(true)
+})
+
 it('shows what holds until the owner has taken a change over', async () => {
   const toggle = mount(ToggleSwitch, { props: { modelValue: false, label: 'Автоподъём' } })
   const input = toggle.get('input')

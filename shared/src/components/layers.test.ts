@@ -57,7 +57,7 @@ describe('ConfirmModal', () => {
     card().parentElement!.click()
     expect(modal.emitted()).not.toHaveProperty('cancel')
     expect(modal.emitted()).not.toHaveProperty('confirm')
-    expect(document.activeElement).toBe(card())
+    expect(document.activeElement).toBe(buttons()[0])
 
     await modal.setProps({ busy: false, error: 'Ошибка удаления' })
     const described = card().getAttribute('aria-describedby')!.split(' ')

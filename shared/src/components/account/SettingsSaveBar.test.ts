@@ -19,6 +19,7 @@ it.each([
       .map((alert) => alert.text())
       .join(),
   ).toBe(error)
+  expect(bar.get('[role=status]').text()).toBe(label === 'Сохранено' ? label : '')
   expect(bar.find('button').exists()).toBe(label !== undefined)
   if (!label) return
   expect(bar.get('button').text()).toBe(label)
