@@ -1,5 +1,6 @@
 import type { ResumeBuilderDraft } from '@shared/api'
 import type { ResumeBuilder } from '@shared/composables/useResumeBuilder'
+import { withEdits } from '@shared/lib/userEdits'
 import type { useDraftEdits } from './useDraftEdits'
 import type { useInterview } from './useInterview'
 
@@ -9,6 +10,8 @@ interface Typed {
   question: string | undefined
   answer: string
   draft: ResumeBuilderDraft | null
+  /** The draft that the server had then. */
+  saved: ResumeBuilderDraft | null
 }
 
 /**
@@ -31,6 +34,7 @@ export function useLeftTexts(
     question: builder.question?.text,
     answer: interview.answer,
     draft: draft.dirty ? draft.current : null,
+    saved: builder.draft,
   })
 
   /** Call it when the user leaves the page. */
@@ -42,7 +46,7 @@ export function useLeftTexts(
   function bringBack(before = left): void {
     left = undefined
     if (builder.runId === null || before?.runId !== builder.runId) return
-    if (before.draft && builder.draft) draft.current = before.draft
+    if (before.draft && builder.draft) draft.current = withEdits(builder.draft, before.saved, before.draft)
     if (before.question === builder.question?.text) interview.answer = before.answer
   }
 
