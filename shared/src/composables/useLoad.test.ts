@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
+import { reconnect } from '../../../test/ui/reconnect'
 import { type LoadOptions, useLoad } from './useLoad'
 import { usePagedList } from './usePagedList'
 
@@ -67,12 +68,6 @@ it('tells of a failed load, and of a failed refresh only when nothing is shown',
 
 it('loads again when the connection is back and nothing is shown', async () => {
   const { list, asked, shown, scope } = setUp()
-  const reconnect = async () => {
-    for (const event of ['offline', 'online']) {
-      window.dispatchEvent(new Event(event))
-      await Promise.resolve()
-    }
-  }
   void list.load()
   asked[0]?.reject(new Error('broken'))
   await vi.waitFor(() => expect(shown()).toEqual([null, false, 'broken']))

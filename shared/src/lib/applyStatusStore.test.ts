@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { nextTick, ref } from 'vue'
 import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
+import { reconnect } from '../../../test/ui/reconnect'
 
 let calls: RecordedCall[]
 /** Returns the service's answer; a pending promise keeps the request open. */
@@ -94,7 +95,7 @@ it('asks often while a run is alive and seldom otherwise, and keeps what it knew
   expect(asked()).toBe(4)
 })
 
-it('is silent while nobody looks or nobody is signed in, and current at once afterwards', async () => {
+it('is silent while nobody looks or nobody is signed in, and current at once afterwards and after an outage', async () => {
   store.ensureApplyStatusPolling()
   await settle()
   show(false)
@@ -105,14 +106,17 @@ it('is silent while nobody looks or nobody is signed in, and current at once aft
   show(true)
   await settle()
   expect([asked(), store.applyStatus.value?.state]).toEqual([2, 'done'])
+  await reconnect()
+  await settle()
+  expect(asked()).toBe(3)
 
   authorization.value = ''
   await settle()
   expect(await store.refreshApplyStatusNow()).toBe(false)
-  expect(asked()).toBe(2)
+  expect(asked()).toBe(3)
   authorization.value = 'Bearer other'
   await settle()
-  expect(asked()).toBe(3)
+  expect(asked()).toBe(4)
 })
 
 it('a start that was just accepted is not undone by an older answer', async () => {

@@ -1,5 +1,6 @@
 import { effectScope, readonly, ref, type ShallowRef, shallowRef, watch } from 'vue'
 import { type ApplyStatus, forgetOperations } from '@shared/api'
+import { useReconnect } from '@shared/composables/useReconnect'
 import { t } from '@shared/i18n'
 import { isTaskAlive } from './applyState'
 import {
@@ -118,7 +119,11 @@ export function ensureApplyStatusPolling(): void {
   started = true
   // The loop skips its requests while the window is hidden or the user is signed out, and catches up here.
   document.addEventListener('visibilitychange', catchUp)
-  effectScope(true).run(() => watch(isAuthenticated, catchUp))
+  effectScope(true).run(() => {
+    watch(isAuthenticated, catchUp)
+    // The loop's next request may be a minute away.
+    useReconnect(catchUp)
+  })
   if (leases === 0) void runTick()
 }
 

@@ -7,6 +7,7 @@ import { dashboardQuery } from '@shared/lib/serverQueries'
 import { notifyServerStateEvent, onServerStateEvent } from '@shared/lib/serverStateBus'
 import { hasDrafts } from '@shared/lib/unloadWarning'
 import { fakeService, HUNG, json, type RecordedCall } from '../../../test/ui/fakeService'
+import { reconnect } from '../../../test/ui/reconnect'
 import ResumeRoast from './ResumeRoast.vue'
 
 const URL = 'https://hh.ru/resume/1'
@@ -504,6 +505,29 @@ it('reviews no resume of the HH account that was active before, and announces th
   await openPage()
   stop()
   expect(switches).toBe(1)
+})
+
+it.each([
+  ['the last review', '', 'Опыт силён', []],
+  ['no review over a text that was typed meanwhile', 'Мой текст', 'Какое резюме разобрать', ['Дизайн']],
+])('loads by itself when the connection is back: %s', async (_, typed, shown, presets) => {
+  const { page: before } = await openPlan()
+  before.unmount()
+  notifyServerStateEvent('hh-session-switched')
+  special['/health'] = () => ({ status: 'ok' })
+  special['/dashboard'] = special['/settings'] = () => Promise.reject(new TypeError('Failed to fetch'))
+  const { page, press } = await openPage()
+  expect(page.text()).toContain('Не удалось загрузить данные аккаунта.')
+  await press('Дизайн')
+  await press('или вставить текст вручную')
+  await page.get('textarea').setValue(typed)
+
+  const served = ['it', 'design'].map((id) => ({ id, label: id === 'it' ? 'IT' : 'Дизайн' }))
+  special = { '/roast/presets': () => ({ presets: served, default: 'it' }) }
+  await reconnect()
+  await settle()
+  expect(page.text()).toContain(shown)
+  expect(page.findAll('.chips [aria-pressed=true]').map((chip) => chip.text())).toEqual(presets)
 })
 
 it('has the last review at once, unless another HH account has become active on the website', async () => {

@@ -6,6 +6,7 @@ import { variantsLabel } from '@shared/components/skillTests/testTexts'
 import { requireHhAccount } from '@shared/lib/requireHhAccount'
 import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
+import { reconnect } from '../../../test/ui/reconnect'
 import SkillTests from './SkillTests.vue'
 
 const variant = (level: string, more = {}) => ({
@@ -41,6 +42,7 @@ afterEach(() => vi.useRealTimers())
 function answer({ method, path }: RecordedCall) {
   if (method === 'POST') return start()
   if (path === '/api/settings') return { hh_session_id: account, filters: {} }
+  if (path === '/api/health') return { status: 'ok' }
   return path === '/api/skill-tests' ? list() : status()
 }
 
@@ -201,6 +203,25 @@ it('forgets the test of the former user, and whatever arrives late', async () =>
   expect(page.text()).not.toContain('Python')
   await press('Попробовать ещё раз')
   expect(page.text()).toContain('SQL')
+})
+
+it('loads what had failed when the connection is back, and leaves a test alone that is open or running', async () => {
+  const broken = () => Promise.reject(new TypeError('Failed to fetch'))
+  status = list = broken
+  const { page, press, count } = await openPage()
+  expect(page.text()).toContain('Нет связи с сервером')
+  status = () => ({ state: 'unknown' })
+  list = () => ({ items: [SQL] })
+  const comeBack = () => reconnect().then(flushPromises)
+  await comeBack()
+  await press('SQL')
+  expect(page.text()).toContain('Выбери уровень')
+  await comeBack()
+  expect(page.text()).toContain('Выбери уровень')
+  await press('Средний')
+  await comeBack()
+  expect(page.text()).toContain('SQL · Средний')
+  expect(count('GET ')).toBe(2)
 })
 
 it('an answer without a list is a failure: the tests may not all be passed', async () => {

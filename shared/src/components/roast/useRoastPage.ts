@@ -16,7 +16,7 @@ export function useRoastPage() {
   const plan = useRoastPlan(page, () => account.isUsable)
   const apply = useRoastApply(page, plan, () => account.isUsable)
   const review = useRoastReview(page, { account, prompt, plan }, () => restoringAnalysis.value)
-  const restore = useRoastRestore(page, restoringAnalysis, { account, prompt, plan, forget: review.forget })
+  const restore = useRoastRestore(page, restoringAnalysis, { account, prompt, plan, review })
   return { page, restoringAnalysis, account, prompt, plan, apply, review, restore }
 }
 

@@ -1,6 +1,7 @@
 import { computed, onMounted, onScopeDispose, reactive, readonly, ref } from 'vue'
 import { api, type DashboardSession, type DashboardSummary, type UserSettings } from '@shared/api'
 import { useLatest } from '@shared/composables/useLatest'
+import { useReconnect } from '@shared/composables/useReconnect'
 import { useRefetchOnReturn } from '@shared/composables/useRefetchOnReturn'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
@@ -80,20 +81,23 @@ interface Parts {
   account: RoastAccount
   prompt: RoastPrompt
   plan: RoastPlan
-  /** Removes the review from the page. Called when another user or HH account becomes active. */
-  forget: RoastReview['forget']
+  review: RoastReview
 }
 
 /** Prepares the page when it opens: loads the account and its settings, and restores the last review. */
 export function useRoastRestore(
   page: RoastState,
   restoringAnalysis: { value: boolean },
-  { account, prompt, plan, forget }: Parts,
+  { account, prompt, plan, review }: Parts,
 ) {
   const latest = useLatest()
   const dashRetrying = ref(false)
+  let isIncomplete = false
+  /** The preset that the page has selected by itself. */
+  let ownPreset = page.selectedPreset
 
-  async function restoreInitialAnalysis(): Promise<void> {
+  /** `asked` is false if the page loads again without the user's having asked for it. */
+  async function restoreInitialAnalysis(asked = true): Promise<void> {
     const isCurrent = latest.begin()
     const version = analysisSessionVersion()
     const none = () => null
@@ -103,10 +107,11 @@ export function useRoastRestore(
       account.identify(),
     ])
     if (!isCurrent() || version !== analysisSessionVersion()) return
+    isIncomplete = !presets || !settings || !page.scope || account.dashLoadFailed
     if (presets?.presets?.length) {
       page.presets = presets.presets
-      if (!page.run) {
-        page.selectedPreset = presets.default ?? presets.presets[0]?.id ?? page.selectedPreset
+      if (!page.run && page.selectedPreset === ownPreset) {
+        page.selectedPreset = ownPreset = presets.default ?? presets.presets[0]?.id ?? ownPreset
       }
     }
     prompt.takeSettings(settings)
@@ -115,16 +120,18 @@ export function useRoastRestore(
     // The review was shown before the account had loaded, and another HH account has become active since.
     if (shown && page.scope && shown.accountId !== page.scope.accountId) {
       announceHhSwitch(page.scope.accountId)
-    } else bringBack(settings)
+    } else bringBack(settings, asked)
   }
 
-  function bringBack(settings: UserSettings | null): void {
+  function bringBack(settings: UserSettings | null, asked = true): void {
     page.selectedResume ??=
       loadRoastResume(page.scope) ?? normalizeSelectedResume(settings?.selected_resume_url)
     const { scope } = page
     adoptAnalysis(scope)
     const record = loadAnalysis(scope)
     if (!record || !isAnalysisScopeActive(scope) || page.run) return
+    // The review would take the place of the text that the user is writing.
+    if (!asked && roastDrafts.resumeText) return
     page.selectedModel = record.modelId ?? page.selectedModel
     page.selectedPreset = record.preset || page.selectedPreset
     const chosen = page.selectedResume
@@ -149,15 +156,16 @@ export function useRoastRestore(
 
   async function enter(): Promise<void> {
     restoringAnalysis.value = !page.run
+    ownPreset = page.selectedPreset
     const version = analysisSessionVersion()
     await restoreInitialAnalysis()
     if (version === analysisSessionVersion()) restoringAnalysis.value = false
   }
 
-  async function retryDashboard(): Promise<void> {
+  async function loadAgain(asked: boolean): Promise<void> {
     if (dashRetrying.value) return
     dashRetrying.value = true
-    await restoreInitialAnalysis()
+    await restoreInitialAnalysis(asked)
     dashRetrying.value = false
   }
 
@@ -182,6 +190,9 @@ export function useRoastRestore(
     bringBack(settingsQuery.data.value)
   }
   onMounted(enter)
+  useReconnect(() => {
+    if (isIncomplete && !review.isStreaming) void loadAgain(false)
+  })
   useRefetchOnReturn(checkAccount)
   onScopeDispose(
     onServerStateEvent((event) => {
@@ -192,7 +203,7 @@ export function useRoastRestore(
           { duration: 8000 },
         )
       }
-      forget()
+      review.forget()
       page.scope = null
       page.selectedResume = null
       account.session = undefined
@@ -201,5 +212,9 @@ export function useRoastRestore(
     }),
   )
 
-  return reactive({ dashRetrying: readonly(dashRetrying), retryDashboard, onResumePicked })
+  return reactive({
+    dashRetrying: readonly(dashRetrying),
+    retryDashboard: () => loadAgain(true),
+    onResumePicked,
+  })
 }

@@ -2,6 +2,7 @@ import { computed, onMounted, onScopeDispose, reactive, ref, shallowRef, watch }
 import { api, type SkillTest, type SkillTestStatus, type SkillTestVariant } from '@shared/api'
 import { useHhSwitch } from '@shared/composables/useHhSwitch'
 import { useLatest } from '@shared/composables/useLatest'
+import { useReconnect } from '@shared/composables/useReconnect'
 import { useSerialPoll } from '@shared/composables/useSerialPoll'
 import { failureText } from '@shared/lib/failureText'
 import { requireHhAccount } from '@shared/lib/requireHhAccount'
@@ -47,6 +48,8 @@ export function useSkillTests() {
   const visit = useLatest()
   const list = useLatest()
   let check: AbortController | undefined
+  /** The last request for the list has failed. */
+  let isListMissing = false
 
   const poller = useSerialPoll(pollStatus, {
     intervalMs: POLL_MS,
@@ -59,6 +62,7 @@ export function useSkillTests() {
 
   async function loadTests(): Promise<void> {
     const isCurrent = list.begin()
+    isListMissing = false
     loading.value = true
     error.value = ''
     noSession.value = false
@@ -71,7 +75,9 @@ export function useSkillTests() {
         error.value = LIST_ERRORS[code ?? ''] ?? (message || 'Не удалось загрузить тесты')
       else tests.value = items ?? []
     } catch (failure) {
-      if (isCurrent()) error.value = failureText(failure, 'Ошибка загрузки')
+      if (!isCurrent()) return
+      error.value = failureText(failure, 'Ошибка загрузки')
+      isListMissing = true
     } finally {
       if (isCurrent()) loading.value = false
     }
@@ -196,6 +202,7 @@ export function useSkillTests() {
     check?.abort()
     checking.value = false
     starting.value = null
+    isListMissing = false
     statusError.value = ''
     notice.value = ''
     running.value = false
@@ -227,6 +234,9 @@ export function useSkillTests() {
 
   onMounted(open)
   onScopeDispose(() => check?.abort())
+  useReconnect(() => {
+    if (isListMissing && !running.value) void open()
+  })
   useHhSwitch(() => {
     // The board offers each of its accounts other tests. A test that is under way goes on.
     if (running.value) return
