@@ -57,7 +57,7 @@ it('shows vacancies first, applies to those that stay ticked, asks for help, and
 it('stores an edited letter for its own account before another one is chosen', async () => {
   const { page, stored } = await openLauncher('default')
   await button(page, 'Сопроводительное письмо').click()
-  await page.getByLabel('Для Основной').selectOption('Всегда моё письмо')
+  await page.getByLabel('Письмо для аккаунта «Основной').selectOption('Всегда моё письмо')
   await page.getByLabel('Текст письма').fill('Пишу с основного аккаунта.')
   await page.getByLabel('Аккаунт для откликов').selectOption({ index: 1 })
   await page.getByText('Выбран Анна Соколова').waitFor()

@@ -141,7 +141,7 @@ it('stores a letter before its account is left, and stays when there is nothing 
     await select.setValue(String(place))
     await settle()
   }
-  await choose(field<HTMLSelectElement>(page, 'Для Основной'), 1)
+  await choose(field<HTMLSelectElement>(page, 'Письмо для аккаунта «Основной'), 1)
   await choose(account, 1)
   expect([toasts(), account.element.value]).toEqual([['Введи текст сопроводительного письма.'], '0'])
 
@@ -159,7 +159,7 @@ it('stores a letter before its account is left, and stays when there is nothing 
 it('leads to the empty letter that keeps the run from starting, also when its section is closed', async () => {
   const page = await openPage()
   await field(page, 'Поисковый запрос').setValue('аналитик')
-  await field<HTMLSelectElement>(page, 'Для Основной').setValue('1')
+  await field<HTMLSelectElement>(page, 'Письмо для аккаунта «Основной').setValue('1')
   await button(page, 'сначала напиши письмо').trigger('click')
   await settle()
   expect(document.activeElement).toBe(field(page, 'Текст письма').element)
@@ -170,7 +170,7 @@ it('leads to the empty letter that keeps the run from starting, also when its se
 it('keeps a letter that was not saved for its account, and asks before the window closes', async () => {
   const hasQuestion = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
   const page = await openPage()
-  await field<HTMLSelectElement>(page, 'Для Основной').setValue('1')
+  await field<HTMLSelectElement>(page, 'Письмо для аккаунта «Основной').setValue('1')
   expect(hasQuestion()).toBe(false)
   await field<HTMLTextAreaElement>(page, 'Текст письма').setValue('Половина')
   page.unmount()
