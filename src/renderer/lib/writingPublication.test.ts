@@ -77,12 +77,16 @@ it('publishes what was prepared, and withdraws what was not confirmed', async ()
   const { studio, publication } = await open()
   await publication.prepare()
   expect(publication).toMatchObject({ visible: true, working: false, attempt: { phase: 'prepared' } })
-  await publication.close()
+  const closed = publication.close()
+  expect(publication.closing).toBe(true)
+  await closed
   expect(publication).toMatchObject({ visible: false, attempt: null })
 
   await publication.prepare()
   studio.draft.body_markdown = '# Why not'
-  await publication.submit()
+  const submitted = publication.submit()
+  expect(publication).toMatchObject({ working: true, closing: false })
+  await submitted
   expect(publication.error).toContain('Текст изменился')
   // The same plain text.
   studio.draft.body_markdown = '**Why**'

@@ -44,6 +44,7 @@ export function useWritingPublication({ studio, client, account = getAuthenticat
   const attempt = shallowRef<PublicationAttempt | null>(null)
   const visible = ref(false)
   const working = ref(false)
+  const isWithdrawing = ref(false)
   const error = ref('')
   /** A failed request, until the attempt has been read again. */
   const unsettled = shallowRef<{
@@ -89,9 +90,10 @@ export function useWritingPublication({ studio, client, account = getAuthenticat
   }
 
   /** Runs one request at a time. Reads that began before it no longer count. */
-  async function exclusively(request: () => Promise<void>): Promise<void> {
+  async function exclusively(request: () => Promise<void>, withdraws = false): Promise<void> {
     const isSame = documents.capture()
     working.value = true
+    isWithdrawing.value = withdraws
     reads.cancel()
     error.value = ''
     try {
@@ -206,7 +208,7 @@ export function useWritingPublication({ studio, client, account = getAuthenticat
     if (working.value) return
     const prepared = attempt.value
     const canWithdraw = !unsettled.value && error.value !== NOT_CANCELLED
-    if (prepared?.phase === 'prepared' && canWithdraw) await exclusively(() => withdraw(prepared))
+    if (prepared?.phase === 'prepared' && canWithdraw) await exclusively(() => withdraw(prepared), true)
     else visible.value = false
   }
 
@@ -235,7 +237,19 @@ export function useWritingPublication({ studio, client, account = getAuthenticat
   /** Returns false while the page must stay open because of the publication. */
   const leave = () => !holdsDocument.value
 
-  return reactive({ attempt, visible, working, error, prepare, submit, close, refresh, leave })
+  return reactive({
+    attempt,
+    visible,
+    working,
+    /** The user has closed the dialog, and the prepared text is being withdrawn. */
+    closing: computed(() => working.value && isWithdrawing.value),
+    error,
+    prepare,
+    submit,
+    close,
+    refresh,
+    leave,
+  })
 }
 
 const isOlder = (found: PublicationAttempt, held: PublicationAttempt) =>
