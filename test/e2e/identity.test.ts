@@ -129,7 +129,7 @@ it('follows a run on the server: queue, work, captcha and end; a window that com
     expect(await inWindow('serverRun.refreshApplyStatusNow()')).toBe(true)
     return inWindow('serverRun.applyStatus.value.state')
   }
-  expect(await call('/apply', { query: 'капча', target_vacancies: 8 })).toMatchObject({ ok: true })
+  expect(await call('/apply', { query: 'аналитик, капча', target_vacancies: 8 })).toMatchObject({ ok: true })
   expect(await stateAfter(0)).toBe('queued')
   expect(await stateAfter(6000)).toBe('running')
 

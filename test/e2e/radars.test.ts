@@ -5,12 +5,12 @@ import { openApp } from './harness/openApp'
 it('runs a saved search at its minute, by the computer’s clock, and reports what came of it', async () => {
   const { page, service } = await openApp({ scenario: 'empty', route: '/radars', env: { TZ: 'Etc/GMT-14' } })
   const button = (name: string) => page.getByRole('button', { name, exact: true })
-  const radar = page.getByRole('article', { name: 'бариста' })
+  const radar = page.getByRole('article', { name: 'бухгалтер' })
   const slot = Math.ceil(Date.now() / 60_000 + 90) * 60_000
   const local = new Date(slot + 14 * 60 * 60_000)
   const day = ['Вс', 'Пн', 'Вт', 'Ср', 'Чт', 'Пт', 'Сб'][local.getUTCDay()] ?? ''
 
-  await page.getByLabel('Поисковый запрос').fill('бариста')
+  await page.getByLabel('Поисковый запрос').fill('бухгалтер')
   await button('Автоотклик').click()
   await page.getByLabel('Час').fill(String(local.getUTCHours()))
   await page.getByLabel('Минута').fill(String(local.getUTCMinutes()))

@@ -30,7 +30,6 @@ function counts({ funnel, daily, skipped, error }: ReturnType<typeof activityOf>
 }
 
 function dashboard(person: Person, clock: Clock) {
-  // Also adds a run that has just ended to the account's statistics.
   const report = person.run?.report() ?? person.earlierReport
   const account = person.hhAccounts.active
   const activity = activityOf(shownApplications(person), clock)

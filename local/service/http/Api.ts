@@ -32,6 +32,7 @@ export class Api {
   #run(endpoint: Endpoint, call: Call): unknown {
     const person = endpoint.signedIn ? this.#authenticate(call) : null
     checkClient(endpoint, call)
+    person?.run?.goOn()
     if (person) runDueRadars(person, this.#service)
     const work = () => endpoint.answer(call, person)
     return endpoint.operation && person

@@ -23,7 +23,7 @@ const FILTERS = {
 }
 
 const DAILY = {
-  query: 'бариста',
+  query: 'бухгалтер',
   mode: 'apply',
   run_hour: 0,
   run_minute: 0,
@@ -51,8 +51,8 @@ it('runs radars at their minute: one applies, the next waits for it, a selection
   service = await startTestService('empty')
   const run_hour = HOUR.getUTCHours()
   const { id: first } = await add({ run_hour, run_minute: 20 })
-  const { id: second } = await add({ query: 'кассир', run_hour, run_minute: 20 })
-  const { id: found } = await add({ mode: 'notify', run_hour, run_minute: 30 })
+  const { id: second } = await add({ query: 'водитель', run_hour, run_minute: 20 })
+  const { id: found } = await add({ query: 'бариста', mode: 'notify', run_hour, run_minute: 30 })
   const run = async () => (await service.call('GET /api/apply/status')).body
 
   await atMinute(19)
@@ -63,13 +63,13 @@ it('runs radars at their minute: one applies, the next waits for it, a selection
   expect((await service.call(`GET /api/radars/${String(found)}/items`)).body).toEqual({ items: [] })
 
   await atMinute(31)
-  expect(await radar(first)).toMatchObject({ applies_total: 8, last_run_outcome: null })
+  expect(await radar(first)).toMatchObject({ applies_total: 10, last_run_outcome: null })
   expect(await run()).toMatchObject({ state: 'queued' })
   const { items } = (await service.call(`GET /api/radars/${String(found)}/items`)).body
   expect(items).toMatchObject([{ title: 'Бариста' }, {}, {}, {}])
 
   await atMinute(59)
-  expect(await radar(second)).toMatchObject({ applies_total: 8, last_run_outcome: null })
+  expect(await radar(second)).toMatchObject({ applies_total: 10, last_run_outcome: null })
   expect(await run()).toMatchObject({ state: 'done' })
 })
 
@@ -81,6 +81,19 @@ it('leaves the sample radars alone while a test moves the clock on by an hour, w
   await service.control('/set', { clockOffsetMs: 60 * 60_000 })
   expect(await radar(1)).toMatchObject({ mode: 'apply', run_hour: 7, is_active: 1, schedule_enabled: true })
   expect((await service.call('GET /api/apply/status')).body).toMatchObject({ state: 'done' })
+})
+
+it('applies with the resume and the filters of the radar, not with those of the account', async () => {
+  service = await startTestService()
+  await service.call('PUT /api/settings', { min_match_score: 80 })
+  await service.call('POST /api/radars/1/run', undefined, { 'Idempotency-Key': 'the-start' })
+  await service.control('/set', { clockOffsetMs: 10 * 60_000 })
+  expect((await service.call('GET /api/dashboard')).body.last_apply_report).toMatchObject({
+    stats: {
+      resume_title: 'Продуктовый аналитик',
+      skip_reasons: { questions: expect.any(Number) as number },
+    },
+  })
 })
 
 it('keeps a saved query and its radar under one id', async () => {

@@ -55,9 +55,19 @@ export function startRadar(
   target = radar.daily_apply_cap,
 ) {
   const { id, name, query, filters } = radar
-  const vacancies = vacanciesToApply(person, market, query, { ...filters })
-  const seed = { query, target, vacancies, radar: { id, name: name || query } }
-  const answer = startRun(person, clock, seed, accountOf(person, radar))
+  const account = accountOf(person, radar)
+  const seed = {
+    query,
+    target,
+    vacancies: vacanciesToApply(person, account, market, query, { ...filters }),
+    settings: {
+      resume: radar.selected_resume_url ?? undefined,
+      minScore: filters.min_match_score,
+      aiFilter: filters.ai_relevance,
+    },
+    radar: { id, name: name || query },
+  }
+  const answer = startRun(person, clock, seed, account)
   if (answer.ok) radar.run = person.run
   return answer
 }
@@ -70,7 +80,13 @@ function countRun(radar: Radar): void {
   radar.run = null
   radar.applies_total += stats.applied
   radar.last_run_outcome =
-    state === 'done' ? (stats.applied ? null : 'processed') : (OUTCOMES[state] ?? 'error')
+    state !== 'done'
+      ? (OUTCOMES[state] ?? 'error')
+      : stats.applied
+        ? null
+        : stats.processed_vacancies
+          ? 'processed'
+          : 'no_new'
 }
 
 /** The last time until `now` that the schedule names. */

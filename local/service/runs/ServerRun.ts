@@ -1,22 +1,36 @@
-import type { HhAccount, Resume } from '../accounts/HhAccounts'
+import { ACCOUNT_BUDGET, type HhAccount, type Resume } from '../accounts/HhAccounts'
 import type { StoredApplication } from '../applications/Application'
 import type { Clock } from '../clock'
 import { Captcha } from '../pictures/Captcha'
-import { CANCELLED, CAPTCHA_IGNORED, plannedEnding, type RunEnding, SPENT } from './runEndings'
+import {
+  CANCELLED,
+  CAPTCHA_IGNORED,
+  NOTHING_LEFT,
+  plannedEnding,
+  REACHED,
+  type RunEnding,
+  SPENT,
+} from './runEndings'
 import {
   countOutcomes,
+  type Obstacles,
   outcomeText,
-  recordRun,
+  recordVacancy,
   type RunVacancy,
-  vacanciesWithinBudget,
+  vacanciesFor,
   vacancyAt,
 } from './runStats'
 
 export interface RunSeed {
   query: string
+  /** How many applications it is to send. */
   target: number
-  /** What it applies to, in this order. When they run out, it invents vacancies that fit the query. */
+  /** What it applies to, in this order. Without them it invents vacancies that fit the query, and never runs out. */
   vacancies?: RunVacancy[]
+  /** The user has chosen the vacancies, so no filter excludes any of them. */
+  chosen?: boolean
+  /** What applies to this run. By default it is what the HH account has. */
+  settings?: { resume?: string; minScore?: number | null; aiFilter?: boolean }
   /** The radar that started it. */
   radar?: { id: number; name: string }
   /** How many runs are ahead of it in the queue. */
@@ -46,9 +60,9 @@ export class ServerRun {
   #captchaRejected = false
   #captchaDue: boolean
   #ended: { ending: RunEnding; at: number; processed: number } | null = null
-  /** Most vacancies don't pass the filters. */
-  readonly #strict: boolean
-  readonly #skipReason: string
+  /** How many of its vacancies are already in the user's history. */
+  #recorded = 0
+  readonly #obstacles: Obstacles
   readonly #resume: Resume | undefined
   /** How it ends unless the user stops it, and after how many vacancies. */
   readonly #plan: { ending: RunEnding; processed: number }
@@ -56,29 +70,44 @@ export class ServerRun {
   constructor(
     private readonly clock: Clock,
     private readonly account: HhAccount,
-    /** The user's applications, to which it adds its own when it ends. */
+    /** The user's applications, to which it adds its own. */
     private readonly applications: StoredApplication[],
     private readonly seed: RunSeed,
   ) {
     this.accountId = account.id
     this.#startedAt = clock.now() + (seed.queue ?? 1) * PLACE_MS - (seed.processed ?? 0) * VACANCY_MS
     this.#captchaDue = seed.captcha ?? /капч/i.test(seed.query)
-    const { ending, share } = plannedEnding(account, seed.query)
-    const byScore = account.filters.min_match_score !== null
-    this.#strict = byScore || ending.stopReason === 'filtered'
-    this.#skipReason = byScore ? 'match_score_below_threshold' : this.#strict ? 'keywords' : 'questions'
-    const { resumes, selectedResume } = account
-    this.#resume = resumes.find(({ url }) => url === selectedResume) ?? resumes[0]
-    const planned = Math.ceil(seed.target * share)
-    const allowed = vacanciesWithinBudget(account.used, seed.target, this.#strict)
-    this.#plan = allowed < planned ? { ending: SPENT, processed: allowed } : { ending, processed: planned }
-    if (seed.endedMinutesAgo !== undefined)
-      this.#end(this.#plan.ending, clock.now() - seed.endedMinutesAgo * 60_000, this.#plan.processed)
+    const { resumes, selectedResume, filters } = account
+    const {
+      resume = selectedResume,
+      minScore = filters.min_match_score,
+      aiFilter = true,
+    } = seed.settings ?? {}
+    this.#resume = resumes.find(({ url }) => url === resume) ?? resumes[0]
+    const { ending, share } = plannedEnding(account, resume, seed.query)
+    const usual = minScore !== null ? 'match_score_below_threshold' : 'questions'
+    this.#obstacles = {
+      skip: seed.chosen ? null : ending.stopReason === 'filtered' ? 'keywords' : usual,
+      aiFilter,
+    }
+    this.#plan = this.#planEnd(ending, Math.ceil(seed.target * share))
+    if (seed.endedMinutesAgo !== undefined) {
+      const end = clock.now() - seed.endedMinutesAgo * 60_000
+      this.#startedAt = end - this.#plan.processed * VACANCY_MS
+      this.#end(this.#plan.ending, end, this.#plan.processed)
+    }
   }
 
   get alive(): boolean {
-    this.#goOn()
+    this.goOn()
     return !this.#ended
+  }
+
+  /** Whether it is going to apply to this vacancy, which the user has chosen. */
+  hasTaken(url: string): boolean {
+    return (
+      this.alive && this.seed.chosen === true && (this.seed.vacancies ?? []).some((one) => one.url === url)
+    )
   }
 
   cancel(): void {
@@ -86,7 +115,7 @@ export class ServerRun {
   }
 
   status() {
-    this.#goOn()
+    this.goOn()
     const now = this.clock.now()
     const waiting = this.#startedAt - now
     const common = { hh_session_id: this.accountId, run_id: null }
@@ -106,7 +135,7 @@ export class ServerRun {
     return {
       ...common,
       state: this.#ended?.ending.state ?? (this.#captcha ? 'captcha' : 'running'),
-      progress: Math.round((processed / this.seed.target) * 100),
+      progress: this.#progress(processed),
       message: this.#message(processed),
       stats: this.#stats(processed),
       captcha_attempt: this.#captchaAttempt,
@@ -118,9 +147,10 @@ export class ServerRun {
   report() {
     if (this.alive || !this.#ended) return null
     const { ending, at, processed } = this.#ended
-    const { ai_filter, skipped } = countOutcomes(processed, this.#strict)
+    const { ai_filter, skipped } = countOutcomes(processed, this.#obstacles)
     const stats = this.#stats(processed)
-    const reasons = { ai_filter, [this.#skipReason]: skipped }
+    const { skip } = this.#obstacles
+    const reasons = { ai_filter, ...(skip && { [skip]: skipped }) }
     return {
       hh_session_id: this.accountId,
       finished_at: new Date(at).toISOString(),
@@ -138,7 +168,7 @@ export class ServerRun {
 
   /** The captcha's picture, if there is one. Each call keeps the captcha from timing out. */
   captchaFrame() {
-    this.#goOn()
+    this.goOn()
     this.#captchaSeen = this.clock.now()
     return this.#captcha?.frame ?? null
   }
@@ -149,7 +179,7 @@ export class ServerRun {
 
   /** Returns false when the answer belongs to an earlier picture. */
   answerCaptcha(answer: string, frameId: string): boolean {
-    this.#goOn()
+    this.goOn()
     if (!this.#captcha || this.#captcha.frame.id !== frameId) return false
     this.#captchaRejected = this.#captcha.text !== answer
     if (this.#captchaRejected) {
@@ -163,7 +193,8 @@ export class ServerRun {
     return true
   }
 
-  #goOn(): void {
+  /** Does what is due by now. The service calls it before each request, so that all pages show the same numbers. */
+  goOn(): void {
     if (this.#ended) return
     const now = this.clock.now()
     if (this.#captcha) {
@@ -177,32 +208,58 @@ export class ServerRun {
       this.#captchaSince = this.#startedAt + half * VACANCY_MS
       this.#captchaSeen = now
       this.#captchaAttempt++
-      return
     }
+    this.#record(this.#processedAt(now))
     const { ending, processed } = this.#plan
     const finish = this.#startedAt + processed * VACANCY_MS
-    if (now >= finish) this.#end(ending, finish, processed)
+    if (!this.#captcha && now >= finish) this.#end(ending, finish, processed)
   }
 
   #processedAt(now: number): number {
     const worked = (this.#captcha ? this.#captchaSince : now) - this.#startedAt
-    return Math.min(this.seed.target, Math.max(0, Math.floor(worked / VACANCY_MS)))
+    return Math.min(this.#plan.processed, Math.max(0, Math.floor(worked / VACANCY_MS)))
   }
 
   #end(ending: RunEnding, at: number, processed: number): void {
     this.#ended = { ending, at, processed }
     this.#captcha = null
-    recordRun(this.account, this.applications, {
-      at,
-      vacancies: Array.from({ length: processed }, (_, index) => vacancyAt(this.seed, index)),
-      strict: this.#strict,
-      radar: this.seed.radar,
-    })
+    this.#record(processed)
     ending.changes?.(this.account, at)
   }
 
+  /** It goes on until it has sent its applications, the account may send no more, or no vacancy is left. */
+  #planEnd(ending: RunEnding, wanted: number): { ending: RunEnding; processed: number } {
+    // An earlier run is already part of what the account has used.
+    const allowed = this.seed.endedMinutesAgo === undefined ? ACCOUNT_BUDGET - this.account.used : Infinity
+    const available = this.seed.vacancies?.length ?? Infinity
+    const processed = vacanciesFor(Math.min(wanted, allowed), available, this.#obstacles)
+    const { applied } = countOutcomes(processed, this.#obstacles)
+    if (applied === wanted) return { ending, processed }
+    if (applied === allowed) return { ending: SPENT, processed }
+    return { ending: ending === REACHED ? NOTHING_LEFT : ending, processed }
+  }
+
+  /** Adds its first vacancies to the user's history, apart from those that are there. */
+  #record(processed: number): void {
+    while (this.#recorded < processed) {
+      const vacancy = vacancyAt(this.seed, this.#recorded)
+      recordVacancy(vacancy, ++this.#recorded, {
+        at: this.#startedAt + this.#recorded * VACANCY_MS,
+        account: this.account,
+        applications: this.applications,
+        obstacles: this.#obstacles,
+        radar: this.seed.radar,
+      })
+    }
+  }
+
+  #progress(processed: number): number {
+    if (this.#ended?.ending.state === 'done') return 100
+    return Math.round((countOutcomes(processed, this.#obstacles).applied / this.seed.target) * 100)
+  }
+
   #stats(processed: number) {
-    const { applied, ai_filter, error } = countOutcomes(processed, this.#strict)
+    const { applied, ai_filter, error } = countOutcomes(processed, this.#obstacles)
     return {
       applied,
       error,
@@ -219,7 +276,7 @@ export class ServerRun {
     if (this.#ended) return this.#ended.ending.message
     if (this.#captcha) return 'HH просит ввести символы с картинки'
     return processed
-      ? outcomeText(vacancyAt(this.seed, processed - 1), processed, this.#strict)
+      ? outcomeText(vacancyAt(this.seed, processed - 1), processed, this.#obstacles)
       : `Ищем вакансии: ${this.seed.query}`
   }
 }

@@ -29,11 +29,12 @@ export const SPENT: RunEnding = {
   message: `Этот аккаунт отправил ${ACCOUNT_BUDGET} откликов за сутки. Запусти снова, когда лимит освободится.`,
 }
 const FINISHED = 'Автоотклик завершен'
-const REACHED: RunEnding = { state: 'done', message: FINISHED, stopReason: 'target_reached' }
+export const REACHED: RunEnding = { state: 'done', message: FINISHED, stopReason: 'target_reached' }
+export const NOTHING_LEFT: RunEnding = { state: 'done', message: FINISHED, stopReason: 'end_of_listing' }
 
 /** A word in the query makes a run end early, so that every end can be seen in the window. */
 const BY_WORD: readonly (RunEnding & { word: RegExp })[] = [
-  { word: /редк/i, state: 'done', message: FINISHED, stopReason: 'end_of_listing' },
+  { word: /редк/i, ...NOTHING_LEFT },
   { word: /фильтр/i, state: 'done', message: FINISHED, stopReason: 'filtered' },
   { word: /ошибк/i, state: 'error', message: 'apply_upstream_error', stopReason: 'search_error' },
   { word: /сбой/i, state: 'failed', message: 'Сервер перезапустился' },
@@ -51,12 +52,15 @@ const BY_WORD: readonly (RunEnding & { word: RegExp })[] = [
   },
 ]
 
-/** Returns how a run will end, and after which share of its target. */
-export function plannedEnding(account: HhAccount, query: string): { ending: RunEnding; share: number } {
-  const { resumes, resumesBlocked, selectedResume } = account
+/** Returns how a run with this resume will end, and after which share of its target. */
+export function plannedEnding(
+  { resumes, resumesBlocked }: HhAccount,
+  resume: string | null,
+  query: string,
+): { ending: RunEnding; share: number } {
   if (!resumes.length || resumesBlocked)
     return { ending: { state: 'no_resume', message: 'На HH нет резюме' }, share: 0 }
-  if (selectedResume && !resumes.some(({ url }) => url === selectedResume)) {
+  if (resume && !resumes.some(({ url }) => url === resume)) {
     const message = 'Выбранное резюме скрыто или удалено на HH. Выбери другое и запусти снова.'
     return { ending: { state: 'no_resume', message }, share: 0 }
   }

@@ -12,7 +12,8 @@ export function runEndpoints(market: Market, clock: Clock): Endpoint[] {
       operation: true,
       body: { query: text({ min: 1, max: 1000 }), target_vacancies: whole(1, 100) },
       answer: ({ body: { query, target_vacancies: target } }, person) => {
-        const vacancies = vacanciesToApply(person, market, query, { ...person.hhAccounts.active?.filters })
+        const { active } = person.hhAccounts
+        const vacancies = vacanciesToApply(person, active, market, query, { ...active?.filters })
         return startRun(person, clock, { query, target, vacancies })
       },
     }),

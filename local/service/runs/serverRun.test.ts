@@ -48,12 +48,12 @@ it('queues a run, stops it for a captcha until that is read, and reports how it 
 })
 
 it.each([
-  ['аналитик', 'done', 'target_reached'],
-  ['редкая работа', 'done', 'end_of_listing'],
-  ['ошибка', 'error', 'search_error'],
-  ['лимит', 'hh_limit_paused', null],
-  ['сессия', 'session_expired', null],
-])('ends the run "%s" with %s, and reports it with its numbers', async (query, state, stopReason) => {
+  ['аналитик', 'done', 'target_reached', 12],
+  ['бариста', 'done', 'end_of_listing', 0],
+  ['аналитик, ошибка', 'error', 'search_error', 6],
+  ['аналитик, лимит', 'hh_limit_paused', null, 6],
+  ['аналитик, сессия', 'session_expired', null, 6],
+])('ends the run "%s" with %s, and reports it with its numbers', async (query, state, stopReason, sent) => {
   service = await startTestService()
   const numbers = async () => (await service.call('GET /api/dashboard')).body as unknown as Dashboard
   const before = await numbers()
@@ -63,9 +63,9 @@ it.each([
   await later(5)
   expect(await status()).toMatchObject({ state })
   const { last_apply_report: report, stats, hh_session: account } = await numbers()
-  expect(report).toMatchObject({ state, stats: { stop_reason: stopReason } })
-  expect(stats.applied - before.stats.applied).toBe(report.stats.applied)
-  expect(account.apply_budget.used - before.hh_session.apply_budget.used).toBe(report.stats.applied)
+  expect(report).toMatchObject({ state, stats: { stop_reason: stopReason, applied: sent } })
+  expect(stats.applied - before.stats.applied).toBe(sent)
+  expect(account.apply_budget.used - before.hh_session.apply_budget.used).toBe(sent)
 
   const again = { query: 'аналитик', target_vacancies: 12 }
   const { body } = await service.call('POST /api/apply', again, { 'Idempotency-Key': 'the-second' })

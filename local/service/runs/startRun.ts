@@ -27,6 +27,7 @@ export function startRun(
     return { ok: false, error: 'daily_limit', message }
   }
   person.earlierReport = person.run?.report() ?? person.earlierReport
-  person.run = new ServerRun(clock, account, person.applications, seed)
+  const settings = { aiFilter: !person.settings.ignore_ai_cover_letter_filter, ...seed.settings }
+  person.run = new ServerRun(clock, account, person.applications, { ...seed, settings })
   return { ok: true }
 }

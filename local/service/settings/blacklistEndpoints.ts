@@ -1,10 +1,15 @@
 import { oneLine } from '../../../shared/src/utils/oneLine'
 import { optional, text, whole } from '../../shared/fields'
 import { chosenAccount } from '../accounts/accountEndpoints'
+import type { HhAccount } from '../accounts/HhAccounts'
 import { type Endpoint, endpoint, refuse } from '../http/endpoint'
 import type { Person } from '../people'
 
 const plain = (company: string) => oneLine(company).toLowerCase()
+
+/** Whether the user has excluded the company for this HH account. */
+export const isExcluded = (account: HhAccount | null, company: string): boolean =>
+  account?.blacklist.some((entry) => plain(entry.company_name) === plain(company)) ?? false
 
 function accountWithList(person: Person, id: string | undefined) {
   const account = chosenAccount(person, id)
@@ -22,10 +27,11 @@ export function blacklistEndpoints(): Endpoint[] {
     endpoint('POST /blacklist', {
       body: { company: text({ min: 1, max: 200 }), hh_session_id: optional(whole(1)) },
       answer: ({ body }, person) => {
-        const { blacklist } = accountWithList(person, body.hh_session_id?.toString())
+        const account = accountWithList(person, body.hh_session_id?.toString())
+        const { blacklist } = account
         const company = oneLine(body.company)
         if (!company) throw refuse(422, 'company_empty', 'Введи название компании.')
-        if (!blacklist.some((entry) => plain(entry.company_name) === plain(company))) {
+        if (!isExcluded(account, company)) {
           blacklist.push({ id: (blacklist.at(-1)?.id ?? 0) + 1, company_name: company })
         }
         return { ok: true }

@@ -14,15 +14,19 @@ export function runFigures({ state, stats }: ApplyStatus): RunFigure[] {
   const { applied = 0, error = 0, processed_vacancies = 0, target_vacancies = 0 } = stats
   const figure = (name: string, value: number) => ({ name, value: numberText(value) })
   const errors = (name: string) => ({ ...figure(name, error), bad: error > 0 })
-  const processed = {
-    name: t('Обработано'),
-    value: `${numberText(processed_vacancies)} / ${numberText(target_vacancies)}`,
+  // A run looks at more vacancies than it applies to.
+  const sent = {
+    name: t('Отклики'),
+    value: target_vacancies
+      ? `${numberText(applied)} / ${numberText(target_vacancies)}`
+      : numberText(applied),
   }
+  const processed = figure(t('Обработано'), processed_vacancies)
   switch (state) {
     case 'running':
-      return [figure(t('Отклики'), applied), errors(t('Ошибки')), processed]
+      return [sent, errors(t('Ошибки')), processed]
     case 'captcha':
-      return [figure(t('Отклики'), applied), processed]
+      return [sent, processed]
     case 'done':
       return [figure(t('Отклики'), applied), errors(t('Ошибки'))]
     case 'cancelled':
