@@ -6,6 +6,7 @@ import { startRun } from '../runs/startRun'
 import { shownApplications } from './activityOf'
 import type { Application, StoredApplication } from './Application'
 import { csvOf } from './csvOf'
+import { latestAttempts } from './latestAttempts'
 import { manualSteps } from './manualSteps'
 
 const HOUR_MS = 60 * 60 * 1000
@@ -71,22 +72,19 @@ export function historyEndpoints(clock: Clock): Endpoint[] {
     endpoint('GET /applications/manual-actions', {
       query: { limit: digits },
       answer: ({ query }, person) => ({
-        items: manualSteps(shownApplications(person)).slice(0, Number(query.limit)).map(shown),
+        items: manualSteps(person).slice(0, Number(query.limit)).map(shown),
       }),
     }),
     endpoint('POST /applications/retry-errors', {
       answer: (_, person) => {
-        const failed = shownApplications(person).filter(
-          ({ status, platform }) => status === 'error' && platform === 'hh',
-        )
-        const count = Math.min(failed.length, MAX_RETRIED)
+        const vacancies = latestAttempts(person)
+          .filter(({ status }) => status === 'error')
+          .slice(0, MAX_RETRIED)
+          .map(({ vacancy_title: title, employer, vacancy_url: url }) => ({ title, employer, url }))
+        const count = vacancies.length
         if (!count) return { ok: false, error: 'no_errors' }
-        const vacancies = failed.map(({ vacancy_title: title, employer, vacancy_url: url }) => ({
-          title,
-          employer,
-          url,
-        }))
-        const answer = startRun(person, clock, { query: 'Повтор ошибок', target: count, vacancies })
+        const seed = { query: 'Повтор ошибок', target: count, vacancies, chosen: true }
+        const answer = startRun(person, clock, seed)
         return answer.ok ? { ok: true, count } : answer
       },
     }),
