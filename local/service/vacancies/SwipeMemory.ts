@@ -4,7 +4,7 @@ import type { Person } from '../people'
 export interface SwipeMemory {
   /** Ids on HH of the vacancies that were liked or skipped; later searches leave them out. */
   decided: string[]
-  /** Those that the user hasn't applied to yet, the oldest first. */
+  /** All that were liked, the oldest first, also after the user has applied to them. */
   likes: {
     id: number
     vacancy_id: string

@@ -1,9 +1,10 @@
 import { nullable, oneOf, optional, text, whole } from '../../shared/fields'
+import { appliedVacancies } from '../applications/latestAttempts'
 import type { Clock } from '../clock'
 import { type Endpoint, endpoint, refuse } from '../http/endpoint'
 import type { Person } from '../people'
 import { fitOf } from './fit'
-import type { Market, MarketVacancy } from './Market'
+import { type Market, type MarketVacancy, numberOnSite } from './Market'
 import { resumeInUse, resumeSource } from './PersonalFeed'
 
 const CHOOSING_MS = 1400
@@ -26,10 +27,11 @@ function vacancyOf(market: Market, id: unknown): MarketVacancy {
 function recommend(market: Market, person: Person, limit: number) {
   const resume = resumeInUse(person)
   if (!resume) return { items: [], resume_required: true, status: 'ok' }
+  const applied = appliedVacancies(person)
   const items = market
     .open()
     .slice(0, CONSIDERED)
-    .filter(({ shown }) => !person.feed.hidden.includes(shown.id))
+    .filter(({ shown: { id } }) => !person.feed.hidden.includes(id) && !applied.has(String(numberOnSite(id))))
     .map((vacancy) => {
       const fit = fitOf(resume.profile, vacancy)
       return {

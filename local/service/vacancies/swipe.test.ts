@@ -42,16 +42,16 @@ it('applies to five liked vacancies at a time, and once for each key', async () 
   expect(await apply('the-second')).toMatchObject({ ok: false, error: 'already_active' })
   expect(await liked()).toHaveLength(2)
 
-  // The history names what the user liked.
-  await service.control('/set', { clockOffsetMs: (ahead += 120_000) })
-  await service.call('GET /api/apply/status')
-  const { items: history } = (await service.call('GET /api/applications?limit=5&offset=0')).body as {
+  // What a stopped run has not sent is back in the list. The rest is in the history, and no longer in the feed.
+  await service.control('/set', { clockOffsetMs: (ahead += 4000 + 3 * 2500) })
+  await service.call('POST /api/apply/cancel')
+  const sent = items.slice(0, 3).map(({ url }) => url)
+  expect((await liked()).map(({ vacancy_id }) => vacancy_id)).toEqual(items.slice(3, 7).map(({ id }) => id))
+  const { items: history } = (await service.call('GET /api/applications?limit=3&offset=0')).body as {
     items: { vacancy_url: string }[]
   }
-  expect(history.map(({ vacancy_url: url }) => url).toSorted()).toEqual(
-    items
-      .slice(0, 5)
-      .map(({ url }) => url)
-      .toSorted(),
-  )
+  expect(history.map(({ vacancy_url: url }) => url).toSorted()).toEqual(sent.toSorted())
+  for (const { id } of items.slice(0, 3)) await service.call(`DELETE /api/vacancies/${id}/like`)
+  const offered = (await search(0)).items.map(({ url }) => url)
+  expect(offered.filter((url) => sent.includes(url))).toEqual([])
 })

@@ -1,13 +1,15 @@
 import { nullable, optional, text } from '../../shared/fields'
 import { ACCOUNT_BUDGET } from '../accounts/HhAccounts'
+import { appliedVacancies } from '../applications/latestAttempts'
 import type { Clock } from '../clock'
 import { type Endpoint, endpoint } from '../http/endpoint'
 import type { Person } from '../people'
 import { startRun } from '../runs/startRun'
+import { isExcluded } from '../settings/blacklistEndpoints'
 import { FRESH_FILTERS } from '../settings/userSettings'
 import type { Market } from './Market'
 import { searchHh } from './searchHh'
-import { swipeOf } from './SwipeMemory'
+import { type SwipeMemory, swipeOf } from './SwipeMemory'
 
 const PAGE = 10
 const FIRST_PAGE_MS = 1300
@@ -15,13 +17,21 @@ const NEXT_PAGE_MS = 400
 /** A run takes no more of the liked vacancies than this; the others stay in the list. */
 const LIKES_PER_RUN = 5
 
+/** Those that the user hasn't applied to, without those that a run is about to apply to. */
+function openLikes(person: Person): SwipeMemory['likes'] {
+  const applied = appliedVacancies(person)
+  return swipeOf(person).likes.filter(
+    ({ vacancy_id: id, vacancy_url: url }) => !applied.has(id) && !person.run?.hasTaken(url),
+  )
+}
+
 /** Applies to the vacancies that were liked first, as many as the account may still send. */
 function applyToLiked(person: Person, clock: Clock) {
   const { hhAccounts } = person
-  const swipe = swipeOf(person)
-  if (swipe.likes.length === 0) return { ok: false, error: 'no_liked' }
+  const likes = openLikes(person)
+  if (likes.length === 0) return { ok: false, error: 'no_liked' }
   const left = ACCOUNT_BUDGET - (hhAccounts.active?.used ?? 0)
-  const taken = swipe.likes.slice(0, Math.min(LIKES_PER_RUN, Math.max(1, left)))
+  const taken = likes.slice(0, Math.min(LIKES_PER_RUN, Math.max(1, left)))
   const started = startRun(person, clock, {
     query: 'Понравившиеся вакансии',
     target: taken.length,
@@ -30,13 +40,14 @@ function applyToLiked(person: Person, clock: Clock) {
       employer: like.employer,
       url: like.vacancy_url,
     })),
+    chosen: true,
   })
-  if (!started.ok) return started
-  swipe.likes = swipe.likes.slice(taken.length)
-  return { ok: true, count: taken.length }
+  return started.ok ? { ok: true, count: taken.length } : started
 }
 
-/** The swipe feed: a search on HH without what the user has already decided on, their decisions, and applying. */
+/**
+ * The swipe feed: a search on HH without what the user has decided on or applied to, their decisions, and applying.
+ */
 export function swipeEndpoints(market: Market, clock: Clock): Endpoint[] {
   return [
     /**
@@ -54,14 +65,18 @@ export function swipeEndpoints(market: Market, clock: Clock): Endpoint[] {
           ...(hhAccounts.active?.filters ?? FRESH_FILTERS),
         })
         const items = found.slice(Math.max(0, page * PAGE - 1), (page + 1) * PAGE)
+        const applied = appliedVacancies(person)
         return {
-          items: items.filter(({ id }) => !swipe.decided.includes(id)),
+          items: items.filter(
+            ({ id, employer }) =>
+              !swipe.decided.includes(id) && !applied.has(id) && !isExcluded(hhAccounts.active, employer),
+          ),
           has_more: found.length > (page + 1) * PAGE,
           next_page: page + 1,
         }
       },
     }),
-    endpoint('GET /vacancies/liked', { answer: (_, person) => ({ items: swipeOf(person).likes }) }),
+    endpoint('GET /vacancies/liked', { answer: (_, person) => ({ items: openLikes(person) }) }),
     endpoint('POST /vacancies/:id/like', {
       body: {
         title: text({ min: 1, max: 500 }),
