@@ -48,6 +48,7 @@ export const busy: Scenario = {
           ...QUERIES.slice(0, 5).map(([, query], index) => ({ query, run_hour: 5 + index, run_minute: 30 })),
         ],
         usedElsewhere: { hh: 0, linkedin: 20, avito: 64 },
+        linkedInWarmsUp: false,
       },
     ],
   },

@@ -101,7 +101,7 @@ export const ANNA: PersonSeed = {
   ],
   chatReplies: { enabled: true, maxMessages: 5, prompt: 'Коротко и на «вы»' },
   boost: { enabled: true, hours: null, lastAt: Date.now() - 3 * HOUR_MS },
-  usedElsewhere: { hh: 0, linkedin: 3, avito: 7 },
+  usedElsewhere: { hh: 0, linkedin: 4, avito: 7 },
 }
 
 /** A new user. */

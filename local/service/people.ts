@@ -38,6 +38,8 @@ interface Profile {
   boost: { enabled: boolean; hours: number[] | null; lastAt: number | null }
   /** Today's applications that belong to no HH account of the service, by job board. They are in `applications`, too. */
   usedElsewhere: Record<Application['platform'], number>
+  /** The LinkedIn account is new to automatic applications, so its limits are lower for now. */
+  linkedInWarmsUp: boolean
 }
 
 /** A user of the service, with everything that is stored for them. */
@@ -125,6 +127,7 @@ function createPerson(
     reviews: [],
     boost: { enabled: false, hours: null, lastAt: null },
     usedElsewhere: { hh: 0, linkedin: 0, avito: 0 },
+    linkedInWarmsUp: true,
     // Copied, because one process can start several services from the same scenario.
     ...structuredClone(profile),
     settings: { ...FRESH_SETTINGS, ...settings },

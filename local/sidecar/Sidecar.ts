@@ -95,6 +95,12 @@ export class Sidecar {
     if (!this.user.sessions.includes(board)) throw refuse(409, `no_${board}_session`)
   }
 
+  /** Called before each run. Throws a 409 unless the service confirms the sign-in. */
+  async prepareRun(): Promise<void> {
+    await this.session.confirm()
+    await this.reports.learnLimits()
+  }
+
   save(): void {
     this.state.save()
   }

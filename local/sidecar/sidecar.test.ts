@@ -1,5 +1,5 @@
 import { mkdirSync, readFileSync, rmdirSync } from 'node:fs'
-import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { startTestService } from '../service/testing/callService'
 import type { AnswerHub } from './linkedin/answerHub'
 import type { Task } from './state/UserState'
@@ -9,12 +9,12 @@ import { type RunningSidecar, type StartOptions, startSidecar } from './testing/
 let service: Awaited<ReturnType<typeof startTestService>>
 const started: RunningSidecar[] = []
 
-beforeAll(async () => {
+beforeEach(async () => {
   service = await startTestService()
 })
-afterAll(() => service.close())
 afterEach(async () => {
   await Promise.all(started.splice(0).map((sidecar) => sidecar.stop()))
+  service.close()
 })
 
 async function start(options: StartOptions = {}, jwt = service.token): Promise<RunningSidecar> {
@@ -209,7 +209,7 @@ it('reports what it sent, so that the service counts it', async () => {
   await expect.poll(today).toBe(before + 5)
 })
 
-it('continues with a new resume as a new task', async () => {
+it('continues with a new resume as a new task, and stops at the limit that the service names', async () => {
   const sidecar = await start({ scenario: 'default' })
   const stopped = (await tasksOf(sidecar)).find(({ error }) => error === 'resume_needed')!
   const recover = (path: string) =>
@@ -219,7 +219,8 @@ it('continues with a new resume as a new task', async () => {
   const id = String(answer.task.task_id)
   expect((await taskOf(sidecar, stopped.task_id)).result?.recovered_to).toBe(id)
   expect((await recover(import.meta.filename)).status).toBe(409)
-  expect((await finish(sidecar, id)).result).toMatchObject({ applied: 15, stop_reason: 'target_reached' })
+  // LinkedIn allows ten a day for now, and four were sent before.
+  expect((await finish(sidecar, id)).result).toMatchObject({ applied: 6, stop_reason: 'daily_limit' })
 })
 
 it('collects for review, then applies to the chosen vacancies in the single run', async () => {

@@ -87,7 +87,7 @@ export function homeEndpoints(clock: Clock): Endpoint[] {
             window_hours: 24,
           },
         },
-        linkedin_governor: person.usedElsewhere.linkedin
+        linkedin_governor: person.linkedInWarmsUp
           ? { daily_limit: 10, week: sentOnLinkedInThisWeek(person, clock), weekly_limit: 50 }
           : null,
       }),

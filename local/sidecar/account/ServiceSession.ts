@@ -68,7 +68,7 @@ export class ServiceSession {
     return this.#signed.jwt
   }
 
-  /** Throws a 409 unless the service confirms the sign-in. Called before each run. */
+  /** Throws a 409 unless the service confirms the sign-in. */
   async confirm(): Promise<void> {
     const me = await this.#call('/auth/me', this.token(), START_TIMEOUT_MS)
     if (me?.status === 401) {

@@ -141,6 +141,8 @@ export class Scheduler {
       new RunBrowser(this.#sidecar.windows, BOARD_NAME[task.platform]),
     )
     this.#runs.set(task.task_id, run)
+    // The task may have waited for hours.
+    void this.#sidecar.reports.learnLimits()
     this.records.change(task, {
       state: 'running',
       state_label: 'starting',

@@ -20,6 +20,8 @@ interface ApplyJob {
   saveSnapshot: (vacancy: Vacancy) => void
   /** Called after each application that was sent. */
   onApplied: (vacancy: Vacancy) => void
+  /** Whether the board allows no more applications now. */
+  isAtLimit: () => boolean
 }
 
 const WORK_MS = { careful: 2600, normal: 1600, fast: 800 }
@@ -85,6 +87,7 @@ export function* applyProgram(job: ApplyJob): Program {
   let captchaPassed = params.speed !== 'fast' || params.platform === 'linkedin'
   for (const [index, vacancy] of fresh.entries()) {
     if (done >= target) return 'target_reached'
+    if (!check && job.isAtLimit()) return 'daily_limit'
     const progress = progressAt(done, target)
     if (!captchaPassed && done >= CAPTCHA_AFTER) {
       yield { message: 'Реши капчу в окне браузера.', progress, workMs: 0, needs: 'captcha' }

@@ -24,7 +24,7 @@ export function runEndpoints(
   const mayStart = async (board: Board) => {
     single.requireFree()
     sidecar.requireBoard(board)
-    await sidecar.session.confirm()
+    await sidecar.prepareRun()
     single.requireFree()
   }
 

@@ -36,6 +36,7 @@ export function applyWork(
     chosen: options.chosen,
     saveSnapshot: (vacancy) => saveSnapshot(sidecar.folder, vacancy),
     onApplied: (vacancy) => sidecar.reports.add(vacancy),
+    isAtLimit: () => sidecar.reports.left(params.platform ?? 'hh') <= 0,
   })
   return {
     program,

@@ -17,17 +17,17 @@ export function taskEndpoints(routes: Router, sidecar: Sidecar, scheduler: Sched
       const params = readParams(call, kind)
       if (kind === 'networking' && platform !== 'linkedin') throw refuse(422, 'networking_is_linkedin_only')
       sidecar.requireBoard(platform)
-      await sidecar.session.confirm()
+      await sidecar.prepareRun()
       return { ok: true, task: scheduler.create(kind, platform, params) }
     })
     .on('POST', '/tasks/:id/cancel', ({ params }) => ({ ok: true, task: scheduler.cancel(params.id ?? '') }))
     .on('POST', '/tasks/:id/retry', async ({ params }) => {
-      await sidecar.session.confirm()
+      await sidecar.prepareRun()
       return { ok: true, task: scheduler.retry(params.id ?? '') }
     })
     .on('POST', '/tasks/:id/recover-resume', async (call) => {
       const { resume_path: path } = readBody(call, { resume_path: text({ min: 1 }) })
-      await sidecar.session.confirm()
+      await sidecar.prepareRun()
       return { ok: true, task: scheduler.recover(call.params.id ?? '', path) }
     })
 }
