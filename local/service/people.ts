@@ -1,7 +1,8 @@
 import { HhAccounts, type HhAccountSeed } from './accounts/HhAccounts'
 import type { Application, StoredApplication } from './applications/Application'
 import { type Contact, sampleContacts } from './applications/contacts'
-import { sampleApplications, sentToday } from './applications/sampleApplications'
+import { countSent } from './applications/countSent'
+import { sampleApplications, sentLately } from './applications/sampleApplications'
 import type { Clock } from './clock'
 import type { HhLogin } from './hhLogin/HhLogin'
 import { type Radar, type RadarSeed, seededRadars } from './radars/radar'
@@ -82,13 +83,6 @@ export type PersonSeed = Partial<Profile> & {
 }
 
 const FIRST_ID = 1042
-const DAY_MS = 24 * 60 * 60 * 1000
-
-const sentSince = (time: number, account: number, applications: readonly StoredApplication[]) =>
-  applications.filter(
-    ({ accountId, status, applied_at: at }) =>
-      accountId === account && status === 'applied' && Date.parse(at) >= time,
-  ).length
 
 function createPerson(
   { settings, hhAccounts, applications = 0, radars, run, ...profile }: PersonSeed,
@@ -104,13 +98,18 @@ function createPerson(
   })
   const { linkedin, avito } = profile.usedElsewhere ?? { linkedin: 0, avito: 0 }
   sample.push(
-    ...sentToday('linkedin', linkedin, { now: clock.now(), firstId: applications + 1 }),
-    ...sentToday('avito', avito, { now: clock.now(), firstId: applications + linkedin + 1 }),
+    ...sentLately('linkedin', linkedin, { now: clock.now(), firstId: applications + 1 }),
+    ...sentLately('avito', avito, { now: clock.now(), firstId: applications + linkedin + 1 }),
   )
   const lastRun = run && accounts.active ? new ServerRun(clock, accounts.active, sample, run) : null
+  const usedElsewhere = { hh: 0, linkedin, avito }
+  countSent({ applications: sample, hhAccounts: accounts, usedElsewhere }, clock.now())
+  for (const [index, account] of accounts.all.entries()) {
+    const missing = (hhAccounts?.[index]?.used ?? 0) - account.used
+    const firstId = Math.max(0, ...sample.map(({ id }) => id)) + 1
+    sample.push(...sentLately('hh', missing, { now: clock.now(), firstId, accountId: account.id }))
+  }
   sample.sort((one, other) => Date.parse(other.applied_at) - Date.parse(one.applied_at))
-  for (const [index, account] of accounts.all.entries())
-    account.used = hhAccounts?.[index]?.used ?? sentSince(clock.now() - DAY_MS, account.id, sample)
   return {
     id,
     username: null,
@@ -126,11 +125,11 @@ function createPerson(
     bestStreak: 0,
     reviews: [],
     boost: { enabled: false, hours: null, lastAt: null },
-    usedElsewhere: { hh: 0, linkedin: 0, avito: 0 },
     linkedInWarmsUp: true,
     // Copied, because one process can start several services from the same scenario.
     ...structuredClone(profile),
     settings: { ...FRESH_SETTINGS, ...settings },
+    usedElsewhere,
     hhAccounts: accounts,
     applications: sample,
     contacts: sample.length ? sampleContacts(clock.now()) : [],

@@ -30,6 +30,8 @@ export interface HhAccount {
   pausedUntil: number | null
   /** Applications within the last 24 hours. */
   used: number
+  /** When the first of them will no longer count. */
+  resetAt: number | null
   resumes: Resume[]
   /** The board hides the resumes until the user confirms something on its site. */
   resumesBlocked: boolean
@@ -101,6 +103,7 @@ export class HhAccounts {
       duplicateOf: null,
       pausedUntil: null,
       used: 0,
+      resetAt: null,
       resumesBlocked: false,
       selectedResume: null,
       letterWishes: null,

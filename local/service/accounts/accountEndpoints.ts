@@ -8,7 +8,7 @@ const HOUR_MS = 60 * 60 * 1000
 
 /** An account's pause and remaining applications, as the window reads them. */
 export function accountLimits(account: HhAccount, clock: Clock) {
-  const { pausedUntil, used } = account
+  const { pausedUntil, used, resetAt } = account
   const iso = (time: number) => new Date(time).toISOString()
   return {
     apply_limit: pausedUntil
@@ -24,7 +24,7 @@ export function accountLimits(account: HhAccount, clock: Clock) {
       limit: ACCOUNT_BUDGET,
       remaining: ACCOUNT_BUDGET - used,
       window_hours: 24,
-      reset_at: used ? iso(clock.now() + 5 * HOUR_MS) : null,
+      reset_at: resetAt && iso(resetAt),
     },
   }
 }

@@ -17,7 +17,8 @@ const digits = text({ pattern: /^\d+$/ })
 
 const moscowDay = (time: number) => new Date(time + MOSCOW_OFFSET_MS).toISOString().slice(0, 10)
 
-const nameOf = ({ label, displayName, identity }: HhAccount) => label || displayName || identity
+/** The same name as on the page with the accounts. */
+const nameOf = ({ label, identity }: HhAccount) => label || identity.replace(/^(?=\d+$)/, '+')
 
 /** The AI answers those who ask: all who are interested, and most of the others. */
 const hasChat = (id: number, outcome: Outcome) => (outcome === 'viewed' ? id % 3 > 0 : outcome !== 'declined')

@@ -129,22 +129,23 @@ export function sampleApplications(
   return applications
 }
 
-/** Returns `count` applications that were sent today on a job board other than HH, the newest first. */
-export function sentToday(
-  platform: 'linkedin' | 'avito',
+/** Returns `count` applications that count towards the present limit of a job board, the newest first. */
+export function sentLately(
+  platform: Platform,
   count: number,
-  { now, firstId }: { now: number; firstId: number },
+  { now, firstId, accountId = null }: { now: number; firstId: number; accountId?: number | null },
 ): StoredApplication[] {
   const dice = createDice(firstId + count)
-  const midnight = Math.floor(now / DAY_MS) * DAY_MS
+  // HH's limit is about the last 24 hours, those of the others are about today.
+  const earliest = platform === 'hh' ? 0 : Math.floor(now / DAY_MS) * DAY_MS
   const applications: StoredApplication[] = []
   let time = now - 70 * MINUTE_MS
   while (applications.length < count) {
     const id = firstId + count - 1 - applications.length
-    const at = Math.max(midnight, time)
+    const at = Math.max(earliest, time)
     const application = createApplication(id, { platform, radar: null }, at, now, dice)
     if (application.status !== 'applied') continue
-    applications.push({ ...application, accountId: null })
+    applications.push({ ...application, accountId })
     time -= pauseBefore(application, dice)
   }
   return applications

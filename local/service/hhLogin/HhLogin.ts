@@ -183,9 +183,8 @@ export class HhLogin {
     account.valid = true
     accounts.activate(account)
     // What was sent from the user's computer before the first account was linked counts towards its limit.
-    const { usedElsewhere } = this.person
-    account.used += usedElsewhere.hh
-    usedElsewhere.hh = 0
+    for (const application of this.person.applications)
+      if (application.platform === 'hh') application.accountId ??= account.id
     const sameAccount = !this.renewed || account === this.renewed
     return {
       ok: true,

@@ -13,7 +13,7 @@ export function sentApplicationEndpoints(): Endpoint[] {
         url: text({ min: 1 }),
         sent_at: text({ pattern: /^\d{4}-\d\d-\d\dT[\d:.]+Z$/ }),
       },
-      answer: ({ body }, { hhAccounts: { active }, usedElsewhere, applications }) => {
+      answer: ({ body }, { hhAccounts: { active }, applications }) => {
         // The sidecar repeats a report whose answer was lost.
         if (applications.some(({ vacancy_url: url }) => url === body.url)) return { ok: true }
         addApplication(applications, {
@@ -24,8 +24,6 @@ export function sentApplicationEndpoints(): Endpoint[] {
           employer: body.employer,
           applied_at: body.sent_at,
         })
-        if (body.platform === 'hh' && active) active.used += 1
-        else usedElsewhere[body.platform] += 1
         return { ok: true }
       },
     }),

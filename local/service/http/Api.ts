@@ -1,4 +1,5 @@
 import { type Call, Refusal, Router } from '../../shared/http'
+import { countSent } from '../applications/countSent'
 import { bearerToken } from '../auth/signInEndpoints'
 import type { Person } from '../people'
 import { runDueRadars } from '../radars/runDueRadars'
@@ -32,8 +33,11 @@ export class Api {
   #run(endpoint: Endpoint, call: Call): unknown {
     const person = endpoint.signedIn ? this.#authenticate(call) : null
     checkClient(endpoint, call)
-    person?.run?.goOn()
-    if (person) runDueRadars(person, this.#service)
+    if (person) {
+      person.run?.goOn()
+      countSent(person, this.#service.clock.now())
+      runDueRadars(person, this.#service)
+    }
     const work = () => endpoint.answer(call, person)
     return endpoint.operation && person
       ? this.#operations.run(call, person, work, endpoint.operation === 'streamed')

@@ -1,3 +1,4 @@
+import { quoted } from '../../shared/quoted'
 import type { HhAccount } from '../accounts/HhAccounts'
 import { addApplication } from '../applications/addApplication'
 import type { StoredApplication } from '../applications/Application'
@@ -50,7 +51,7 @@ function reasonOf(outcome: ReturnType<typeof outcomeOf>, { skip }: Obstacles): s
 
 /** Tells what became of a vacancy. */
 export function outcomeText({ title, employer }: RunVacancy, number: number, obstacles: Obstacles): string {
-  const vacancy = `${title}, «${employer}»`
+  const vacancy = `${title}, ${quoted(employer)}`
   const outcome = outcomeOf(number, obstacles)
   if (outcome === 'applied') return `Отклик отправлен: ${vacancy}`
   if (outcome === 'error') return `Отклик не отправлен: ${vacancy} — страница не загрузилась`
@@ -103,5 +104,4 @@ export function recordVacancy(
     cover_letter: reasonOf(outcome, obstacles),
     ...(radar && { radar_id: radar.id, radar_name: radar.name }),
   })
-  if (outcome === 'applied') account.used++
 }

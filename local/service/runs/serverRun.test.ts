@@ -80,4 +80,9 @@ it('stops a run when the account has sent its 200 applications, and starts no ot
   const start = { query: 'аналитик', target_vacancies: 12 }
   const { body } = await service.call('POST /api/apply', start, { 'Idempotency-Key': 'the-start' })
   expect(body).toMatchObject({ ok: false, error: 'daily_limit' })
+
+  await later(23 * 60)
+  const { used } = ((await service.call('GET /api/dashboard')).body as unknown as Dashboard).hh_session
+    .apply_budget
+  expect(used).toBeLessThan(200)
 })

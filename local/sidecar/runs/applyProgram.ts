@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs'
+import { quoted } from '../../shared/quoted'
 import { say } from '../language'
 import { dropQuestions, fillForm } from '../linkedin/answerHub'
 import { searchVacancies } from '../market/searchVacancies'
@@ -125,9 +126,6 @@ function outcomeText(counted: boolean, check: boolean): string {
   if (!counted) return say('Остановился', 'Stopped at')
   return check ? say('Готово к отправке', 'Ready to send') : say('Отклик отправлен', 'Application sent')
 }
-
-/** Adds quotation marks, unless the name contains some. */
-const quoted = (name: string) => (name.includes('«') ? name : `«${name}»`)
 
 const LETTER_TEXT = {
   off: () => say('начинаю откликаться без писем', 'applying without letters'),
