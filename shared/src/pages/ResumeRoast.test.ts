@@ -71,6 +71,8 @@ function answer(call: RecordedCall): Answer {
   const own = special[path]
   if (own) return own(call)
   switch (path) {
+    case '/health':
+      return { status: 'ok' }
     case '/auth/me':
       return { user_id: 7 }
     case '/settings':
@@ -514,7 +516,6 @@ it.each([
   const { page: before } = await openPlan()
   before.unmount()
   notifyServerStateEvent('hh-session-switched')
-  special['/health'] = () => ({ status: 'ok' })
   special['/dashboard'] = special['/settings'] = () => Promise.reject(new TypeError('Failed to fetch'))
   const { page, press } = await openPage()
   expect(page.text()).toContain('Не удалось загрузить данные аккаунта.')
