@@ -26,8 +26,14 @@ it('from a full list to an interview: a card moves, and its preparation is kept 
       .getByRole('link')
       .evaluate((name) => name === document.activeElement),
   ).toBe(true)
-  await list.getByRole('button', { name: 'Показать ещё' }).press('Enter')
+  const more = list.getByRole('button', { name: 'Показать ещё' })
+  await more.focus()
+  await list.getByText('49', { exact: true }).waitFor()
+  await more.press('Enter')
   await list.getByText('51', { exact: true }).waitFor()
+  // One of the first 50 has left.
+  const focused = rows.filter({ has: page.locator(':focus') })
+  await focused.getByText('50', { exact: true }).waitFor()
   await page.keyboard.press('Escape')
   await stage('Интервью')
     .and(page.getByRole('button', { name: `Интервью: ${interviews + 1},` }))

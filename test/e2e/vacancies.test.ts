@@ -57,6 +57,7 @@ it('filters, scores a chosen vacancy, likes it and opens the launch page with it
 
   await button('Следующая страница').click()
   await says('2 / ')
+  await titles.first().locator(':focus').waitFor()
   await button('Убрать фильтр: Удалённо').waitFor()
   const title = (await titles.nth(2).textContent())?.trim() ?? ''
   // By keyboard: the title is the way into a vacancy, and Escape leads back to it.

@@ -1,4 +1,4 @@
-import { type Ref, watch } from 'vue'
+import { nextTick, type Ref, watch } from 'vue'
 import { FOCUSABLE_SELECTOR, focusableWithin } from './useFocusTrap'
 
 const ROWS = 'li, article, [role="listitem"]'
@@ -41,11 +41,52 @@ export function useListFocus(list: Readonly<Ref<HTMLElement | null>>, entries: (
       const nextRow = isThere ? row : (rows()[rowPlace] ?? rows().at(-1))
       const control = row ? nextRow && nameOf(nextRow) : (controls()[place] ?? controls().at(-1))
       const target = control ?? list.value
-      if (!target?.matches(FOCUSABLE_SELECTOR)) target?.setAttribute('tabindex', '-1')
-      target?.focus({ preventScroll: true })
+      if (target) focusOn(target)
     },
     { flush: 'post' },
   )
+}
+
+/**
+ * For a button below a list. Runs `load`, which adds rows or, with `replaces`, shows the next ones instead. Then the name
+ * of the first new row gets the focus, unless the user has moved it meanwhile. `list` returns the element around the rows.
+ */
+export async function focusNewRow(
+  list: () => HTMLElement | null | undefined,
+  load: () => unknown,
+  { replaces = false } = {},
+): Promise<void> {
+  const pressed = document.activeElement
+  const rows = () => [...(list()?.querySelectorAll<HTMLElement>(ROWS) ?? [])]
+  let last: HTMLElement | undefined
+  let frame = 0
+  // Again and again, because `LazyRows` renders the last rows only when the user has come to the button.
+  const findLast = () => {
+    last = rows().at(-1)
+    frame = requestAnimationFrame(findLast)
+  }
+  findLast()
+  try {
+    await load()
+  } finally {
+    cancelAnimationFrame(frame)
+  }
+  await nextTick()
+  // `LazyRows` adds further rows in the next frame.
+  await new Promise(requestAnimationFrame)
+  const { activeElement } = document
+  const isLost = activeElement === document.body || activeElement === list()
+  if (activeElement !== pressed && !isLost) return
+  const all = rows()
+  const place = last && !replaces ? all.indexOf(last) + 1 : 0
+  // After a failure, the button may have given way to a message.
+  const row = all[place] ?? (isLost ? all.at(-1) : undefined)
+  if (row) focusOn(nameOf(row))
+}
+
+function focusOn(element: HTMLElement): void {
+  if (!element.matches(FOCUSABLE_SELECTOR)) element.setAttribute('tabindex', '-1')
+  element.focus({ preventScroll: true })
 }
 
 function nameOf(row: HTMLElement): HTMLElement {
