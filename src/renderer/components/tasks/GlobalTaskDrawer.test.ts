@@ -43,7 +43,7 @@ async function open(...tasks: RawTask[]) {
 }
 
 /** A page of a narrow window, where the tasks start collapsed. */
-const FoldedTasks = () => h(TaskCenter, { kind: 'apply', folds: true })
+const FoldedTasks = { render: () => h(TaskCenter, { kind: 'apply', folds: true }) }
 
 async function openAt(taskId: string | undefined, ...tasks: RawTask[]) {
   sidecar.tasks = tasks
