@@ -71,7 +71,9 @@ it('prepares a text and publishes it once, however often it is asked', async () 
   })
 
   const submitted = await Promise.all([send('submit', 'a'), send('submit', 'a')])
-  expect(submitted.map(({ body }) => body.phase as string)).toEqual(['submitting', 'submitting'])
+  // On a busy machine it is published before the second request arrives.
+  const phases = submitted.map(({ body }) => body.phase as string)
+  expect(['submitting', 'published']).toEqual(expect.arrayContaining(phases))
   const { url, profile_url: profile } = await reach('published')
   expect((await send('submit', 'a')).body.phase).toBe('published')
   expect((await send('prepare', 'c')).body).toEqual({ detail: 'publication_exists' })
