@@ -3,6 +3,8 @@ const CONTROLS = 'button, a[href], summary, label, input, select, textarea'
 const REPEATS = '[data-repeats]'
 /** … and of these the ones that can also be held down with Enter. */
 const REPEATS_HELD = '[data-repeats=""]'
+/** Busy buttons, and those that have kept the focus although their own press has disabled them. */
+const IGNORES_CLICKS = '[aria-busy="true"], [aria-disabled="true"]'
 
 /**
  * Lets each press do one thing, in the whole window. The second click of a double click does nothing: the next row may
@@ -45,7 +47,7 @@ function guardClicks(): void {
     if (!isRepeated) first = control
     isStray = isRepeated && !(control === first && control?.matches(REPEATS))
     // The browser counts up to three. A busy button takes no clicks, but something else may take its place any moment.
-    note(event, event.detail > 2 || control?.getAttribute('aria-busy') === 'true')
+    note(event, event.detail > 2 || control?.matches(IGNORES_CLICKS) === true)
     return isRepeated
   }
 
