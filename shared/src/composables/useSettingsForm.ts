@@ -49,14 +49,18 @@ interface SettingsPayload {
   letterMissing?: boolean
 }
 
-const saveNotifications = (prefs: NotificationPrefs) =>
-  changeOnServer(
+/** The server takes both switches at once. The one that the user has left alone may have been changed elsewhere. */
+async function saveNotifications(shown: NotificationPrefs, edits: Partial<NotificationPrefs>): Promise<void> {
+  const { schedule_complete, new_vacancies } = { ...shown, ...(await api.getNotificationPrefs()), ...edits }
+  const prefs = { schedule_complete, new_vacancies }
+  await changeOnServer(
     () => api.updateNotificationPrefs(prefs),
     async () => {
       const held = await api.getNotificationPrefs()
       return serializeSettings({ ...held, ...prefs }) === serializeSettings(held)
     },
   )
+}
 
 const switchedText = () =>
   t('Теперь активен другой аккаунт HH, поэтому здесь его резюме. Остальные правки на месте.')
@@ -252,10 +256,12 @@ export function useSettingsForm({
       const sent = plainCopy(payload())
       if (!sent) return
       // Another window may have changed the rest. And a stored model that no longer exists would be refused.
-      const patch = editsOf(tracker.saved()?.fields ?? {}, sent.fields)
+      const before = tracker.saved()
+      const patch = editsOf(before?.fields ?? {}, sent.fields)
+      const notifEdits = editsOf<Partial<NotificationPrefs>>(before?.notif ?? {}, sent.notif ?? {})
       const [fieldSave, notifSave] = await Promise.allSettled([
         Object.keys(patch).length > 0 && saveSettings(patch, ownAccount()),
-        sent.notif && saveNotifications(sent.notif),
+        sent.notif && Object.keys(notifEdits).length > 0 && saveNotifications(sent.notif, notifEdits),
       ])
       commit(sent, fieldSave, notifSave)
       const failed = [fieldSave, notifSave].find((save) => save.status === 'rejected')

@@ -152,6 +152,17 @@ it.each([
   expect(alerts()).toEqual(problems.map((text) => expect.stringContaining(text) as string))
 })
 
+it('a changed notification switch leaves the other one as it has been set elsewhere', async () => {
+  const { page, press } = await openPage()
+  special['GET /notifications'] = () => ({ schedule_complete: false, new_vacancies: true })
+  await click(page.findAll<HTMLInputElement>('[role=switch]').at(-1)?.element)
+  await press('Сохранить')
+  expect(calls.find(({ method, path }) => method === 'PUT' && path === '/api/notifications')?.body).toEqual({
+    schedule_complete: false,
+    new_vacancies: false,
+  })
+})
+
 it.each([
   ['none is connected', null, 'Сначала подключи свой аккаунт'],
   ['its sign-in has expired', 7, 'Вход на hh.ru истёк'],

@@ -160,6 +160,21 @@ it('an edited radar is saved although the answer is lost, also when it belongs t
   expect([query().element.value, page.find('[role=alert]').exists()]).toEqual(['', false])
 })
 
+it('saves only the user’s edits of a radar that has been changed elsewhere meanwhile', async () => {
+  const { press, card, query, sent } = await openPage()
+  await press('Изменить', card(0))
+  await query().setValue('бармен')
+  radars[0] = { ...radars[0]!, name: 'Вечер', daily_apply_cap: 5, filter_salary_min: 70_000 }
+  await press('Сохранить')
+  expect(sent('PUT', '/radars/1')[0]?.body).toMatchObject({
+    query: 'бармен',
+    name: 'Вечер',
+    daily_apply_cap: 5,
+    selected_resume_url: 'https://hh.ru/resume/1',
+    filters: { salary_min: 70_000 },
+  })
+})
+
 it('keeps the filters of a radar when those of the account are not known', async () => {
   radars[0]!.filter_salary_min = 120_000
   settings = { hh_session_id: 1 }

@@ -11,6 +11,7 @@ import { failureText } from '@shared/lib/failureText'
 import { isAnswerLost } from '@shared/lib/isAnswerLost'
 import { keptDrafts } from '@shared/lib/keptDrafts'
 import { resumeId } from '@shared/lib/resumeSelection'
+import { withEdits } from '@shared/lib/userEdits'
 import { completeFilters, emptyFilters, radarFiltersModel, serializeFilters } from './radarFilters'
 import { holdsPayload, mapError, parseRadarsResponse, type RadarDraft, radarPayload } from './radarRecord'
 import { isScheduled, toLocal } from './radarSchedule'
@@ -245,9 +246,24 @@ export function useRadarForm(
     }
   }
 
+  /**
+   * The server takes a radar only as a whole. Returns it as it is there now, with the user's edits: the rest may have
+   * been changed elsewhere since the form was opened.
+   */
+  async function withChangesElsewhere({ id }: Radar): Promise<RadarDraft> {
+    const { radars } = parseRadarsResponse(await api.getRadars())
+    const present = radars.find((each) => each.id === id)
+    // The list has no details of a radar whose HH account isn't active any more.
+    if (!present) return draft
+    const merged = withEdits(draftOf(present, {}), tracker.saved(), values())
+    return { ...merged, resume: merged.resume ?? draft.resume }
+  }
+
   /** Returns the id of a new radar. */
   async function send(): Promise<number | null> {
-    const payload = radarPayload({ ...draft, resume: draft.resume ?? (radar ? null : account.resume) })
+    const payload = radarPayload(
+      radar ? await withChangesElsewhere(radar) : { ...draft, resume: draft.resume ?? account.resume },
+    )
     const answer: Envelope & { id?: number } = await (radar ? change(radar.id, payload) : create(payload))
     if (answer.error || answer.ok === false) throw new Error(mapError(answer.error))
     return answer.id ?? null
