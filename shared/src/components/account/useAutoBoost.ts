@@ -3,6 +3,7 @@ import { api, ApiError } from '@shared/api'
 import type { useSettingsForm } from '@shared/composables/useSettingsForm'
 import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
+import { flipTo } from '@shared/lib/flipTo'
 import { boostResumes, formatCooldown, lostBoostText } from '@shared/lib/resumeBoost'
 import type { useBoostHours } from './useBoostHours'
 
@@ -49,8 +50,7 @@ export function useAutoBoost(
     toggling.value = true
     error.value = ''
     try {
-      const { enabled } = await api.toggleResumeBoost()
-      form.changeBoost({ enabled })
+      form.changeBoost({ enabled: await flipTo(wanted, api.toggleResumeBoost) })
     } catch (failure) {
       await form.reloadBoost()
       // The request may have arrived although its answer didn't.

@@ -91,6 +91,15 @@ it.each([true, false])(
   },
 )
 
+it('turns the chat replies off, although they have been turned off elsewhere meanwhile', async () => {
+  const { replies } = start()
+  replies.hydrate({ has_session: true, enabled: true })
+  let held = false
+  answers['PUT /api/robot-reply'] = () => ({ enabled: (held = !held) })
+  await replies.toggle()
+  expect([held, replies.enabled]).toEqual([false, false])
+})
+
 it('shows the switch of the chat replies as the account holds it that became active meanwhile', async () => {
   const { replies } = start()
   answers['GET /api/robot-reply'] = () => ({ enabled: false, has_session: true })

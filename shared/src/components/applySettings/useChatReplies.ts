@@ -7,6 +7,7 @@ import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { changeOnServer } from '@shared/lib/changeOnServer'
 import { failureText } from '@shared/lib/failureText'
+import { flipTo } from '@shared/lib/flipTo'
 import { requireHhAccount } from '@shared/lib/requireHhAccount'
 import { useLatestSave } from './useLatestSave'
 
@@ -55,7 +56,6 @@ export function useChatReplies(reportError: (message: string) => void, scopeVers
     await changeOnServer(request, async () => isHeld(await api.getRobotReplyStatus()))
   }
 
-  /** The request flips what the server holds, whatever the window shows. */
   async function toggle(): Promise<void> {
     if (toggling.value || !hasSession.value) return
     const isSamePage = page.capture()
@@ -66,7 +66,7 @@ export function useChatReplies(reportError: (message: string) => void, scopeVers
     enabled.value = wanted
     try {
       await change(
-        async () => (now = (await api.toggleRobotReply()).enabled),
+        async () => (now = await flipTo(wanted, api.toggleRobotReply)),
         (held) => Boolean(held.enabled) === wanted,
       )
     } catch (failure) {
