@@ -365,6 +365,14 @@ it('saves what was changed, and nothing for a look', async () => {
   expect(sheet.sent('PUT', '/settings')[0]?.body).toEqual({ only_with_salary: true })
 })
 
+it('shows that the AI writes the letters if the sheet was closed without a letter of one’s own', async () => {
+  const sheet = await openSheet({})
+  await sheet.click('Своё')
+  await sheet.click('Закрыть')
+  await sheet.click('Настройки')
+  expect(sheet.button('AI').getAttribute('aria-pressed')).toBe('true')
+})
+
 it('unsaved edits come back after an expired session, over what was saved since', async () => {
   const before = await openSheet({})
   await before.change()

@@ -20,6 +20,7 @@ export function useSettingsSheet(settings: SwipeSettings, search: SwipeSearch) {
     narrowFilters = isRelaxing ? settings.searchFilters : null
     showFilters.value = open
     settings.startAfresh()
+    if (!open) settings.dropEmptyLetter()
   }
 
   async function saveAndCloseFilters(): Promise<boolean> {

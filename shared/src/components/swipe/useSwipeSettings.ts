@@ -219,6 +219,12 @@ export function useSwipeSettings() {
     accountNote.value = ''
   }
 
+  /** Call it when the sheet closes. Without a letter of the user's own, the server has the AI write them. */
+  function dropEmptyLetter(): void {
+    for (const shown of [held.value?.form, form])
+      if (shown?.coverLetterMode === 'fixed' && !shown.fixedCoverLetter) shown.coverLetterMode = 'ai'
+  }
+
   return reactive({
     settingsHydrationState,
     ready,
@@ -247,6 +253,7 @@ export function useSwipeSettings() {
     saveFilters,
     discard,
     startAfresh,
+    dropEmptyLetter,
   })
 }
 
