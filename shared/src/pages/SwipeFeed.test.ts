@@ -310,10 +310,12 @@ it.each([
   expect(feed.text()).not.toContain('Ошибка')
 })
 
+const ALL_ABOUT_RUN = ['/vacancies/apply-liked', '/apply/status', '/vacancies/liked']
 it.each([
-  ['is found out', ['/vacancies/apply-liked']],
-  ['stays unknown', ['/vacancies/apply-liked', '/apply/status', '/vacancies/liked']],
-])('likes after a run whose answer was lost get a run of their own, if its end %s', async (_, unanswered) => {
+  ['its end is found out', ['/vacancies/apply-liked'], true],
+  ['its end stays unknown', ALL_ABOUT_RUN, true],
+  ['the page still lists its vacancies', ALL_ABOUT_RUN, false],
+])('likes after a run whose answer was lost get a run of their own, if %s', async (_, unanswered, leaves) => {
   let held = [like(1)]
   let lost: string[] = []
   /** The server repeats its answer to an operation that it knows. */
@@ -330,16 +332,22 @@ it.each([
       }
       return answer('/vacancies/apply-liked', known.get(id)!)
     },
+    'POST /vacancies/v2/like': () => {
+      held = [like(2)]
+      return { ok: true }
+    },
   }
   const feed = await open(answers)
   lost = unanswered
   await feed.click('Откликнуться на 1 вакансию')
   await vi.waitFor(() => expect(feed.text()).not.toContain('Запуск…'))
-  feed.leave()
-  held = [like(2)]
   lost = []
-  const later = await open(answers)
-  await later.click('Откликнуться на 1 вакансию')
+  if (leaves) feed.leave()
+  const later = leaves ? await open(answers) : feed
+  await later.search()
+  await later.decide('Пропустить')
+  await later.decide('Нравится')
+  await later.click(`Откликнуться на ${leaves ? 1 : 2}`)
   await vi.waitFor(() => expect(later.text()).not.toContain('Вакансия 2'))
   expect(held).toEqual([])
 })

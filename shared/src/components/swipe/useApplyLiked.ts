@@ -54,7 +54,7 @@ export function useApplyLiked(liked: LikedVacancies, undo: SwipeUndo, isReady: (
   }
 
   async function startRun(): Promise<void> {
-    const asked = liked.items.map((like) => like.vacancy_id)
+    let asked = liked.items.map((like) => like.vacancy_id)
     /**
      * Returns whether the run has begun. It removes its vacancies from the list, the oldest first, and may already have
      * ended.
@@ -67,9 +67,12 @@ export function useApplyLiked(liked: LikedVacancies, undo: SwipeUndo, isReady: (
         throw failure
       })
     let answer = await request()
-    // The server has repeated its answer to an earlier request, whose run is over. These vacancies were liked later.
-    if (answer?.ok && answersRepeat(answer) && (await isRunGoing()) === false && !(await hasTaken()))
-      answer = await request()
+    // The server has repeated its answer to an earlier request, whose run is over. What it left gets a run of its own.
+    if (answer?.ok && answersRepeat(answer) && (await isRunGoing()) === false) {
+      await liked.refresh()
+      asked = asked.filter((id) => liked.items.some((like) => like.vacancy_id === id))
+      if (asked.length > 0) answer = await request()
+    }
     if (!answer) {
       // The next press has to start a run of its own.
       forgetOperations('liked-apply')
