@@ -2,6 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createApi } from '@shared/api'
 import { fmtTime, summaryText } from '@shared/components/resumeHistory/editTexts'
+import { settingsQuery } from '@shared/lib/serverQueries'
 import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
 import ResumeHistory from './ResumeHistory.vue'
@@ -9,6 +10,8 @@ import ResumeHistory from './ResumeHistory.vue'
 const review = (id: number) => ({ id, created_at: '2026-12-31T10:00:00', resume_snippet: `Резюме ${id}` })
 
 let edits: { id: number; restored_at?: string; [key: string]: unknown }[]
+/** The active HH account. */
+let account: number
 /** Takes the place of an answer. */
 let special: Record<string, () => Response | object | Promise<Response | object>>
 
@@ -21,6 +24,7 @@ beforeEach(() => {
     created_at: new Date().toISOString(),
   }))
   special = {}
+  account = 1
   createApi(() => 'Bearer token')
 })
 afterEach(() => createApi(() => ''))
@@ -33,6 +37,7 @@ function answer({ method, path }: RecordedCall) {
   if (path.startsWith('/api/roast/history/'))
     return { item: { roast_result: `Разбор № ${path.split('/').at(-1)}` } }
   if (path === '/api/resume-history') return { snapshots: edits }
+  if (path === '/api/settings') return { ok: true, filters: {}, hh_session_id: account }
   return { ok: true }
 }
 
@@ -97,6 +102,20 @@ it.each([
   expect(page.text()).toContain(shown)
   expect(buttons('Откатить')).toHaveLength(left)
   expect(page.findAll('.trouble')).toHaveLength(left - 1)
+})
+
+it('rolls nothing back after another HH account has become active on the website, and says so', async () => {
+  const restore = vi.fn(() => ({ ok: true }))
+  special['POST /resume-history/1/restore'] = restore
+  const { page, press } = await openPage()
+  await settingsQuery.refresh()
+  await press('Откатить')
+  account = 2
+  edits = []
+  await press('Подтвердить откат')
+  expect(restore).not.toHaveBeenCalled()
+  expect(page.text()).toContain('Аккаунт HH сменился, поэтому ничего не сделано.')
+  expect(page.text()).toContain('Пока нет применённых правок')
 })
 
 it('still knows a rollback when its user returns from another page', async () => {

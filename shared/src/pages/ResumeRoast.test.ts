@@ -531,6 +531,16 @@ it.each([
   expect(page.findAll('.chips [aria-pressed=true]').map((chip) => chip.text())).toEqual(presets)
 })
 
+it('undoes nothing after another HH account has become active on the website', async () => {
+  special['/settings'] = () => ({ ok: true, filters: {}, hh_session_id: account })
+  const { page, press, bodies } = await openPlan()
+  await press('Применить выбранное')
+  account = 4
+  await press('Откатить последнее изменение')
+  expect(bodies('/resume/undo')).toEqual([])
+  expect(page.text()).toContain('Резюме 4')
+})
+
 it('has the last review at once, unless another HH account has become active on the website', async () => {
   const first = await openPlan()
   first.page.unmount()

@@ -5,6 +5,7 @@ import { useLoad } from '@shared/composables/useLoad'
 import { useMinuteClock } from '@shared/composables/useMinuteClock'
 import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
+import { HhAccountChanged, requireHhAccount } from '@shared/lib/requireHhAccount'
 import { resumeRevision, resumeRollbacks } from '@shared/lib/resumeRevision'
 import { resumesQuery } from '@shared/lib/serverQueries'
 import { onServerStateEvent } from '@shared/lib/serverStateBus'
@@ -39,6 +40,17 @@ async function doRestore(id: Id): Promise<void> {
   const isCurrent = latest.begin()
   rollbacks.current = id
   rollbacks.error = ''
+  try {
+    // The request doesn't name the resume, and another account may have an edit with this id.
+    await requireHhAccount()
+  } catch (failure) {
+    // After a switch the list is loading anew, and shows this message.
+    if (isCurrent() || failure instanceof HhAccountChanged) {
+      rollbacks.error = failureText(failure, t('Ошибка отката'))
+    }
+    if (isCurrent()) rollbacks.current = null
+    return
+  }
   const error = await rollBack(id)
   if (!isCurrent()) return
   rollbacks.current = null

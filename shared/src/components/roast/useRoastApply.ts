@@ -3,6 +3,7 @@ import { api, ApiError, type ResumeSections, type RewriteResult } from '@shared/
 import { t } from '@shared/i18n'
 import { apiErrorCode } from '@shared/lib/apiErrors'
 import { isAnswerLost } from '@shared/lib/isAnswerLost'
+import { requireHhAccount } from '@shared/lib/requireHhAccount'
 import { isAnalysisScopeActive } from '@shared/lib/resumeAnalysisStorage'
 import { resumeRevision, resumeRollbacks } from '@shared/lib/resumeRevision'
 import { resumesQuery } from '@shared/lib/serverQueries'
@@ -127,23 +128,34 @@ export function useRoastApply(page: RoastState, plan: RoastPlan, canReadHh: () =
     run.writing = 'undo'
     run.error = ''
     await whileUnderWay(run, async () => {
-      try {
-        const { ok, error } = await api.resumeUndo(result.snapshot_id)
-        if (ok) {
-          if (appliedSections?.title) void rereadTitles()
-          // Compare with the texts from before the apply again. `previous` has changed if the user went on editing
-          // during the undo.
-          run.previous = previous
-          run.appliedSections = null
-          run.undoDone = true
-          resumeRevision.value++
-          result.can_undo = false
-        } else if (error) run.error = t(error)
-      } catch (failure) {
-        await explainFailedUndo(run, result, failure)
-      }
+      // The request doesn't name the resume, and another account may have a snapshot with this id.
+      const problem = await requireHhAccount(run.scope.accountId).then(() => '', formatRoastError)
+      if (problem) run.error = problem
+      else await sendUndo(run, result, { previous, appliedSections })
       run.writing = null
     })
+  }
+
+  async function sendUndo(
+    run: RoastRun,
+    result: RewriteResult,
+    { previous, appliedSections }: Pick<RoastRun, 'previous' | 'appliedSections'>,
+  ): Promise<void> {
+    try {
+      const { ok, error } = await api.resumeUndo(result.snapshot_id)
+      if (ok) {
+        if (appliedSections?.title) void rereadTitles()
+        // Compare with the texts from before the apply again. `previous` has changed if the user went on editing
+        // during the undo.
+        run.previous = previous
+        run.appliedSections = null
+        run.undoDone = true
+        resumeRevision.value++
+        result.can_undo = false
+      } else if (error) run.error = t(error)
+    } catch (failure) {
+      await explainFailedUndo(run, result, failure)
+    }
   }
 
   async function explainFailedUndo(run: RoastRun, result: RewriteResult, failure: unknown): Promise<void> {
