@@ -218,6 +218,30 @@ it('unlocks a card when the sidecar hangs, and takes an answer that comes later'
   expect(page.text()).not.toContain('Не удалось')
 })
 
+it('shows a decision that a hanging sidecar stores late, with an editor for what was typed since', async () => {
+  await open([person(1, 'pending')])
+  vi.useFakeTimers()
+  let answer: (body: object) => void = () => {}
+  sidecar.on['POST /networking/contacts/update'] = () => new Promise((resolve) => (answer = resolve))
+  await click('Подтвердить')
+  await vi.advanceTimersByTimeAsync(15_000)
+  await card(1).get('textarea').setValue('Привет')
+  store({ id: 1, status: 'confirmed' })
+  answer({ ok: true })
+  await settle()
+  expect(page.text()).toContain('Подтверждено инвайтов: 1')
+  expect(page.text()).not.toContain('Не удалось')
+  expect(isOff('Проверить (dry-run)')).toBe(true)
+
+  sidecar.on['POST /networking/contacts/update'] = ({ body }) => {
+    store(body)
+    return { ok: true }
+  }
+  await click('Подтвердить', card(1))
+  expect(contacts).toMatchObject([{ status: 'confirmed', note: 'Привет' }])
+  expect(isOff('Проверить (dry-run)')).toBe(false)
+})
+
 it('lets the user say what became of a message once no run is in progress', async () => {
   sidecar.tasks = [networkingTask('running')]
   await open([person(1, 'followup_uncertain')])

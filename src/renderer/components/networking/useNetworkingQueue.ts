@@ -165,8 +165,9 @@ export function useNetworkingQueue() {
         return found
       })
     }
+    const sent = request()
     try {
-      const answer = await inTime(request())
+      const answer = await inTime(sent)
       if (!isSameAccount()) return
       voidReloads()
       const contact = contactOf(id)
@@ -176,6 +177,8 @@ export function useNetworkingQueue() {
       steps.fail()
       // A run or another window may have changed the contact, or the sidecar may still carry the request out.
       reloadIsDue = true
+      // A hanging sidecar may answer the reload first.
+      void sent.then(reloadQueue, () => {})
     } finally {
       savingContacts.delete(id)
       if (reloadIsDue && savingContacts.size === 0) void reloadQueue()
