@@ -45,6 +45,12 @@ it('a check finds an employer’s questions; their answers survive reloads, and 
   await notice.selectOption('1 month')
   await notice.press('Enter')
   await vacancy.getByText('Ответы сохранены').waitFor()
+  // Saving the questionnaire disables its fields, which costs them the focus for a moment.
+  const city = page.getByLabel('Город')
+  await city.fill('Казань')
+  await city.press('Enter')
+  await page.getByText('Анкета сохранена.').waitFor()
+  await until(() => city.evaluate((field) => field === document.activeElement), 'the focus')
   const waiting = await page.getByRole('region', { name: 'Data Analyst' }).count()
   await send.click()
   await until(async () => (await startedWith()).length === 2, 'the second start')
