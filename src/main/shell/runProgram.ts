@@ -15,7 +15,7 @@ export function runProgram(
   { endsWithUs = false } = {},
 ): Promise<ProgramResult> {
   return new Promise((resolve, reject) => {
-    const child = spawn(file, args, { stdio: ['ignore', 'pipe', 'ignore'] })
+    const child = spawn(file, args, { stdio: ['ignore', 'pipe', 'ignore'], env: withUnicode(process.env) })
     let output = ''
     child.stdout.setEncoding('utf8').on('data', (text: string) => (output += text))
     child.once('error', reject)
@@ -25,4 +25,13 @@ export function runProgram(
     process.once('exit', end)
     child.once('close', () => process.off('exit', end))
   })
+}
+
+/**
+ * Returns the environment with a Unicode locale. Without one, dialogs refuse Russian texts, and the browser can't open
+ * files with Russian names, such as a resume.
+ */
+export function withUnicode(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+  const locale = env.LC_ALL || env.LC_CTYPE || env.LANG || ''
+  return /utf-?8/i.test(locale) ? env : { ...env, LC_ALL: 'C.UTF-8' }
 }

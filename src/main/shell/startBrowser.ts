@@ -4,7 +4,7 @@ import { windowClass, writeBootPage } from './bootPage'
 import { prepareProfile } from './browserProfile'
 import { DevToolsPipe } from './DevToolsPipe'
 import { QUIET_SWITCHES, SANDBOX_SWITCHES } from './quietSwitches'
-import { runProgram } from './runProgram'
+import { runProgram, withUnicode } from './runProgram'
 import type { Switches } from './switches'
 import type { WindowOptions } from './types'
 
@@ -83,10 +83,4 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
       ])
     },
   }
-}
-
-/** Without a Unicode locale the browser can't open files with Russian names, such as a resume. */
-function withUnicode(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
-  const locale = env.LC_ALL || env.LC_CTYPE || env.LANG || ''
-  return /utf-?8/i.test(locale) ? env : { ...env, LC_ALL: 'C.UTF-8' }
 }

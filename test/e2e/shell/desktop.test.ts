@@ -105,6 +105,16 @@ it('asks in a dialog of the desktop that belongs to the window', async () => {
   expect(answers).toEqual([0, 1, 1])
 })
 
+it('asks in Russian where the system has no Unicode locale', async () => {
+  await until(() => activeWindow() === window)
+  const other = await startHost({ env: { LC_ALL: 'C' } })
+  onTestFinished(() => other.stop())
+  const answer = other.call('ask', { ...QUESTION, cancelId: 1 })
+  await dialogInFront()
+  desktop.run('xdotool', 'key', 'Return')
+  expect(await answer).toBe(0)
+})
+
 it('keeps its question in front of the window, also without a program for dialogs', async () => {
   await until(() => activeWindow() === window)
   // Only the browser knows the display.
