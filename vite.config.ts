@@ -27,6 +27,8 @@ export default defineConfig({
     target: 'chrome140',
     modulePreload: { polyfill: false },
     rolldownOptions: {
+      // On a busy computer it would print advice on profiling the build.
+      checks: { pluginTimings: false },
       output: {
         codeSplitting: {
           // The host hands over each file by itself, so there should be few. What every start needs still comes in

@@ -86,6 +86,9 @@ function run(args) {
       const child = spawn(process.execPath, [`${ROOT}/node_modules/vite/bin/vite.js`, 'build', ...args], {
         cwd: ROOT,
         stdio: 'inherit',
+        // Vite and Vitest set another value in scripts that load them. The window would then contain Vue's development
+        // build, which is slower and twice as big.
+        env: { ...process.env, NODE_ENV: 'production' },
       })
       child.on('error', reject)
       child.on('exit', (code) => (code === 0 ? resolve() : reject(new Error('The build failed.'))))
