@@ -34,7 +34,7 @@ for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM'])) process.on(si
 host.on('exit', async (code) => {
   await local?.stop()
   if (!hasDisplay) rmSync(userData, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 })
-  process.exit(code ?? 0)
+  process.exit(code ?? 1)
 })
 
 if (!hasDisplay) {

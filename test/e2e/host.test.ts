@@ -99,6 +99,22 @@ it('says why no window opens', async () => {
   expect(readFileSync(said, 'utf8')).toContain('Окно Zelvora не открылось')
 })
 
+it('fails and names the display when its browser finds none', async () => {
+  const userData = mkdtempSync(join(tmpdir(), 'zelvora-blind-'))
+  onTestFinished(() => rmSync(userData, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 }))
+  const host = startHost({
+    userData,
+    origin: 'http://127.0.0.1:1',
+    headless: false,
+    output: 'pipe',
+    env: { DISPLAY: ':64000', WAYLAND_DISPLAY: '' },
+  })
+  let errors = ''
+  host.stderr?.on('data', (data: Buffer) => (errors += data.toString()))
+  expect(await new Promise((resolve) => host.once('close', resolve))).toBe(1)
+  expect(errors.trim().split('\n')).toEqual([expect.stringContaining('on the display :64000')])
+})
+
 it('ends within seconds and leaves nothing behind, whatever the sidecar does', async () => {
   const app = await openApp({ signedIn: false })
   await sidecarOf(app)

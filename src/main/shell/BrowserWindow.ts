@@ -308,10 +308,13 @@ export class BrowserWindow implements ShellWindow {
     this.listeners.emit('closed')
   }
 
-  /** Runs `action` with the page. Errors are ignored if the window has been closed meanwhile. */
+  /** Runs `action` with the page, if it opens. Errors are ignored if the window has been closed meanwhile. */
   private async withPage(action: (page: Page) => unknown): Promise<void> {
+    // `open` reports why it didn't.
+    const page = await this.opened.catch(() => null)
+    if (!page) return
     try {
-      await action(await this.opened)
+      await action(page)
     } catch (error) {
       if (!this.isClosed) console.warn('[window]', error)
     }
@@ -390,13 +393,15 @@ function openLocalStorage(session: PageSession): void {
 const ping = (session: PageSession) => session.send('Runtime.evaluate', { expression: '0' })
 
 async function firstPage({ pipe, ended }: Browser): Promise<string> {
-  const found = new Promise<string>((resolve, reject) => {
+  const found = new Promise<string>((resolve) => {
     pipe.on('Target.targetCreated', undefined, ({ targetInfo }) => {
       if (targetInfo.type === 'page') resolve(targetInfo.targetId)
     })
-    void ended.then(() => reject(new Error('The browser ended before it had a window')))
   })
-  const [targetId] = await Promise.all([found, pipe.send('Target.setDiscoverTargets', { discover: true })])
+  // Rejects if the browser ends, and the reason is then the one below.
+  pipe.send('Target.setDiscoverTargets', { discover: true }).catch(() => {})
+  const targetId = await Promise.race([found, ended])
+  if (!targetId) throw new Error('the browser ended before it had a window')
   return targetId
 }
 

@@ -135,7 +135,11 @@ export async function createShell({ name, appDir }: ShellOptions): Promise<Shell
           }),
         handlers,
         async (error) => {
-          console.error('[window] did not open:', error)
+          const { DISPLAY, WAYLAND_DISPLAY } = process.env
+          const display = switches.headless ? undefined : WAYLAND_DISPLAY || DISPLAY
+          const where = display ? ` on the display ${display}` : ''
+          console.error(`The window did not open${where}: ${(error as Error).message}`)
+          process.exitCode = 1
           await showFailure(describeStartFailure(error, userDataDir))
         },
       )
