@@ -50,5 +50,5 @@ export async function registerScheme({
 /** Adds quotes only if necessary, because some desktops treat them as part of the file name. */
 function quote(argument: string): string {
   const text = argument.replaceAll('%', '%%')
-  return /^[\w@%+=:,./-]+$/.test(text) ? text : `"${text.replace(/["`$\\]/g, '\\$&')}"`
+  return /^[\p{L}\p{N}_@%+=:,./-]+$/u.test(text) ? text : `"${text.replace(/["`$\\]/g, '\\$&')}"`
 }
