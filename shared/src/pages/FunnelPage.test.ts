@@ -153,6 +153,7 @@ it('believes the server, not a lost answer', async () => {
   }
   await move('Вакансия 161', 'Оффер')
   expect(stageOf('Вакансия 161')).toContain('Оффер')
+  expect(document.activeElement?.closest('.card')?.textContent).toContain('Вакансия 161')
   expect(toasts()).toEqual([])
 })
 

@@ -14,8 +14,8 @@ import { useRefetchOnReturn } from '@shared/composables/useRefetchOnReturn'
 import { useToast } from '@shared/composables/useToast'
 import type { PlatformKey } from '@shared/constants/platforms'
 import { t } from '@shared/i18n'
+import { changeOnServer } from '@shared/lib/changeOnServer'
 import { failureText } from '@shared/lib/failureText'
-import { isAnswerLost } from '@shared/lib/isAnswerLost'
 import { lookForHhSwitch } from '@shared/lib/requireHhAccount'
 import { formatMonthLabelLong } from '@shared/utils/formatMonthLabel'
 import { countFunnel, monthOf, monthsOf, periodRange } from './countFunnel'
@@ -153,18 +153,17 @@ export function useFunnel() {
     if (outcome === from || movingIds.has(card.id)) return
     movingIds.add(card.id)
     arrivedId.value = null
-    let isShown: boolean
+    let isShown = false
     try {
-      await api.patchApplicationOutcome(card.id, outcome)
+      await changeOnServer(
+        () => api.patchApplicationOutcome(card.id, outcome),
+        // Not through `loaded`, which stops when the user leaves the page: the message below is for them too.
+        async () => holdsCard(await readFunnel(), card.id, outcome ?? 'sent', from ?? 'sent'),
+      )
       isShown = await reload()
       if (!isShown) toast.info(t('Карточка перенесена, но экран не обновился — обнови его чуть позже.'))
-    } catch (failure) {
-      // If only the answer was lost, the server may have moved the card, so ask it. Not through `loaded`, which stops
-      // when the user leaves the page: the message below is for them too.
-      const held = isAnswerLost(failure) ? await readFunnel().catch(() => null) : null
-      isShown = held !== null && holdsCard(held, card.id, outcome ?? 'sent', from ?? 'sent')
-      if (isShown) void reload()
-      else toast.error(t('Не удалось перенести карточку.'))
+    } catch {
+      toast.error(t('Не удалось перенести карточку.'))
     }
     movingIds.delete(card.id)
     if (isShown) arrivedId.value = card.id
