@@ -289,6 +289,25 @@ it.each([
   })
 })
 
+it('no longer says how many applications a run would send once it was stopped', async () => {
+  let held = [like(1), like(2), like(3)]
+  let run: object = { state: 'queued' }
+  const feed = await open({
+    'GET /vacancies/liked': () => ({ items: held }),
+    'POST /vacancies/apply-liked': () => {
+      held = [like(3)]
+      return { ok: true, count: 2 }
+    },
+    'GET /apply/status': () => run,
+  })
+  await feed.click('Откликнуться на 3 вакансии')
+  await vi.waitFor(() => expect(feed.text()).toContain('Отправлено откликов: 2 из 3.'))
+  held = [like(2), like(3)]
+  run = { state: 'cancelled', stats: { applied: 1 } }
+  await vi.waitFor(() => expect(feed.text()).toContain('Откликнуться на 2 вакансии'), { timeout: 10_000 })
+  expect(feed.text()).not.toContain('Отправлено откликов')
+})
+
 it.each([
   ['goes on', 'queued', 'В очереди'],
   ['has ended', 'idle', ''],

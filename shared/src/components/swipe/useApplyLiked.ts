@@ -100,6 +100,12 @@ export function useApplyLiked(liked: LikedVacancies, undo: SwipeUndo, isReady: (
     if (!(await liked.refresh()) && (count === 0 || count >= total)) liked.drop(asked)
   }
 
+  /** A run that was stopped has sent fewer applications than the message says. Its vacancies are in the list again. */
+  function showOutcome(): void {
+    if (!line.isError) line.clear()
+    void liked.refresh()
+  }
+
   return reactive({
     line,
     applying: readonly(applying),
@@ -108,5 +114,6 @@ export function useApplyLiked(liked: LikedVacancies, undo: SwipeUndo, isReady: (
     startedRuns: readonly(startedRuns),
     removeLiked,
     applyAll,
+    showOutcome,
   })
 }
