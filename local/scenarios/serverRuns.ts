@@ -3,9 +3,15 @@ import { everyday } from './default'
 import { ANNA, MAIN_ACCOUNT, NEWCOMER } from './people'
 import type { Scenario } from './Scenario'
 
+/** Only one kind of runs works at a time, so those on the computer have ended. */
+const sidecar = {
+  ...everyday.sidecar,
+  runs: everyday.sidecar.runs?.filter(({ tookMinutes }) => tookMinutes !== undefined),
+}
+
 const withRun = (run: RunSeed): Scenario => ({
-  ...everyday,
   service: { people: [{ ...ANNA, run }, NEWCOMER] },
+  sidecar,
 })
 
 /** A server run is active. */
@@ -25,7 +31,6 @@ export const serverCaptcha = withRun({
 
 /** A server run that soon uses up the account's applications of the day. */
 export const serverSpent: Scenario = {
-  ...everyday,
   service: {
     people: [
       {
@@ -35,4 +40,5 @@ export const serverSpent: Scenario = {
       },
     ],
   },
+  sidecar,
 }
