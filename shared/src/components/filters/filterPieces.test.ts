@@ -44,15 +44,18 @@ it('adds a company by Enter without submitting the form around, and is locked wh
   expect(editor.findAll('input, button').every((control) => 'disabled' in control.attributes())).toBe(true)
 })
 
-it('goes on in the text field when the clicked chip is gone', async () => {
+it.each([
+  ['the clicked chip is gone', '[aria-label="Удалить vue"]', ['go']],
+  ['a word was added with the button', '[aria-label="Добавить"]', ['go', 'vue', 'rust']],
+])('goes on in the text field when %s', async (_, pressed, words) => {
   const field = mount(ChipsField, {
-    props: { words: ['go', 'vue'], name: 'Навыки' },
+    props: { words: ['go', 'vue'], name: 'Навыки', compact: true, modelValue: 'rust' },
     attachTo: document.body,
   })
-  const chip = field.get<HTMLElement>('[aria-label="Удалить vue"]')
-  chip.element.focus()
-  await chip.trigger('click')
-  await field.setProps({ words: ['go'] })
+  const button = field.get<HTMLElement>(pressed)
+  button.element.focus()
+  await button.trigger('click')
+  await field.setProps({ words, modelValue: '' })
   await field.vm.$nextTick()
   expect(document.activeElement).toBe(field.get('input').element)
 })
