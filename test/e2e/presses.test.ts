@@ -98,6 +98,16 @@ it('lets one press do one thing, and loses none that was meant', async () => {
   await hold('Enter')
   expect(await done()).toEqual(['next'])
 
+  // Slow clicks, which aren't counted, on a button that is off during the second one.
+  const ask = page.locator('#ask')
+  await ask.hover()
+  for (const isOff of [false, true, false]) {
+    await ask.evaluate((button, off) => (button.ariaDisabled = String(off)), isOff)
+    await page.mouse.down()
+    await page.mouse.up()
+  }
+  expect(await done()).toEqual(['ask', 'ask'])
+
   const text = page.locator('textarea')
   await text.focus()
   await hold('Enter')
