@@ -129,7 +129,7 @@ export function useRoastApply(page: RoastState, plan: RoastPlan, canReadHh: () =
     run.error = ''
     await whileUnderWay(run, async () => {
       // The request doesn't name the resume, and another account may have a snapshot with this id.
-      const problem = await requireHhAccount(run.scope.accountId).then(() => '', formatRoastError)
+      const problem = await requireHhAccount(run.scope?.accountId).then(() => '', formatRoastError)
       if (problem) run.error = problem
       else await sendUndo(run, result, { previous, appliedSections })
       run.writing = null
