@@ -19,12 +19,21 @@ export function installCopy({ archive, folder }) {
   })
   const headless = `exec ${ensureBrowser()} --headless=new --remote-debugging-port=0 "$@"`
   writeFileSync(browser, `#!/bin/sh\n${headless}\n`, { mode: 0o755 })
+  // The desktop's menu may find another Node than the terminal where the copy was installed.
+  const menu = join(folder, 'menu')
+  mkdirSync(menu)
+  writeFileSync(join(menu, 'node'), '#!/bin/sh\nexit 1\n', { mode: 0o755 })
   return {
     root,
     userData: join(home, '.config', 'zelvora'),
     start: () =>
       spawn(join(root, 'current', 'zelvora'), {
-        env: { PATH: process.env.PATH, HOME: home, ZELVORA_BROWSER: browser, ZELVORA_SIDECAR: '/ignored' },
+        env: {
+          PATH: `${menu}:${process.env.PATH}`,
+          HOME: home,
+          ZELVORA_BROWSER: browser,
+          ZELVORA_SIDECAR: '/ignored',
+        },
         stdio: 'ignore',
       }),
   }

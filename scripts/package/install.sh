@@ -20,6 +20,9 @@ mv "$root/versions/.new" "$root/versions/$version"
 ln -sfn "versions/$version" "$root/current.next"
 mv -fT "$root/current.next" "$root/current"
 
+# The desktop's menu may find an older Node than this terminal, or none.
+ln -sfn "$("${ZELVORA_NODE:-node}" -p process.execPath)" "$root/node"
+
 # The menu entry. Each start of the application writes it again, with all that it handles.
 entries=${XDG_DATA_HOME:-"$HOME/.local/share"}/applications
 command=$root/current/zelvora
