@@ -21,6 +21,7 @@ import { serializeSettings, useDirtyTracker } from './useDirtyTracker'
 import { useFlash } from './useFlash'
 import { useHhSwitch } from './useHhSwitch'
 import { useLoad } from './useLoad'
+import { useRefetchOnReturn } from './useRefetchOnReturn'
 import { useToast } from './useToast'
 import { useUnsavedWork } from './useUnsavedWork'
 
@@ -78,6 +79,8 @@ export function useSettingsForm({
     () => 'failed',
     { onDemand: true },
   )
+  // The hours are saved as a whole, so those that were changed elsewhere must not be out of date here.
+  if (withBoost) useRefetchOnReturn(() => boost.refresh())
   const saving = ref(false)
   const error = ref('')
   /** The error is that there is no letter. */

@@ -2,6 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter, RouterView } from 'vue-router'
 import type { ResumeBoostStatus } from '@shared/api'
+import { localToUtcHourRounded } from '@shared/lib/scheduleTime'
 import { resetServerQueries } from '@shared/lib/serverQuery'
 import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
 import AccountAutomation from './AccountAutomation.vue'
@@ -150,6 +151,19 @@ it.each([
   await click(page.findAll<HTMLInputElement>('[role=switch]').at(-1)?.element)
   await press('Сохранить')
   expect(alerts()).toEqual(problems.map((text) => expect.stringContaining(text) as string))
+})
+
+it('shows hours that were changed elsewhere when the user comes back to the window', async () => {
+  const { chosen } = await openPage()
+  status = { ...STATUS, boost_hours: [localToUtcHourRounded(9)] }
+  const visibility = vi.spyOn(document, 'visibilityState', 'get')
+  for (const state of ['hidden', 'visible'] as const) {
+    visibility.mockReturnValue(state)
+    document.dispatchEvent(new Event('visibilitychange'))
+    vi.advanceTimersByTime(60_000)
+  }
+  await flushPromises()
+  expect(chosen()).toEqual(['09'])
 })
 
 it('a changed notification switch leaves the other one as it has been set elsewhere', async () => {
