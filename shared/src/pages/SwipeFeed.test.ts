@@ -289,23 +289,29 @@ it.each([
   })
 })
 
-it('no longer says how many applications a run would send once it was stopped', async () => {
+it.each([
+  ['how many applications it would send', 'Отправлено откликов: 2 из 3.', false],
+  ['that it is going on', 'Автоотклик уже идёт.', true],
+])('once a run was stopped, no longer says %s', async (_, message, pressesAgain) => {
   let held = [like(1), like(2), like(3)]
   let run: object = { state: 'queued' }
   const feed = await open({
     'GET /vacancies/liked': () => ({ items: held }),
     'POST /vacancies/apply-liked': () => {
+      if (held.length === 1) return { ok: false, error: 'already_active', message: 'Автоотклик уже идёт.' }
       held = [like(3)]
       return { ok: true, count: 2 }
     },
     'GET /apply/status': () => run,
   })
   await feed.click('Откликнуться на 3 вакансии')
-  await vi.waitFor(() => expect(feed.text()).toContain('Отправлено откликов: 2 из 3.'))
+  await vi.waitFor(() => expect(feed.text()).toContain('Откликнуться на 1 вакансию'))
+  if (pressesAgain) await feed.click('Откликнуться на 1 вакансию')
+  await vi.waitFor(() => expect(feed.text()).toContain(message))
   held = [like(2), like(3)]
   run = { state: 'cancelled', stats: { applied: 1 } }
   await vi.waitFor(() => expect(feed.text()).toContain('Откликнуться на 2 вакансии'), { timeout: 10_000 })
-  expect(feed.text()).not.toContain('Отправлено откликов')
+  expect(feed.text()).not.toContain(message)
 })
 
 it.each([

@@ -83,7 +83,8 @@ export function useApplyLiked(liked: LikedVacancies, undo: SwipeUndo, isReady: (
     const total = liked.items.length
     if (!answer.ok && answer.error !== 'no_liked') {
       const text = answer.message || operationErrorText(apiErrorCode(answer))
-      return line.say(text ? t(text) : t('Ошибка запуска'), true)
+      // Another run still going on is no error: `showOutcome` removes the message when that run has ended.
+      return line.say(text ? t(text) : t('Ошибка запуска'), answer.error !== 'already_active')
     }
     if (count > 0) showRun()
     else undo.forget(true)
