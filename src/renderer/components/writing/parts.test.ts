@@ -3,6 +3,7 @@ import { expect, it, vi } from 'vitest'
 import { reactive } from 'vue'
 import type { PublicationAttempt, WritingDraft } from '@/lib/SidecarClient'
 import { emptyWritingContent } from '@/lib/writingContent'
+import WritingActions from './WritingActions.vue'
 import WritingBrief from './WritingBrief.vue'
 import WritingEditor from './WritingEditor.vue'
 import WritingHistory from './WritingHistory.vue'
@@ -117,4 +118,15 @@ it('tells that a publication goes on behind its closed dialog, and then how it e
   studio.publishing = false
   await messages.vm.$nextTick()
   expect(publication.visible).toBe(true)
+})
+
+it('keeps the focus among the buttons for the AI while it works', async () => {
+  const content = draftOf({ body_markdown: 'Текст' })
+  const actions = mount(WritingActions, {
+    props: { content, step: 'text', generating: false, busy: false, invalid: false },
+    attachTo: document.body,
+  })
+  buttonOf(actions.element, 'Сократить').focus()
+  await actions.setProps({ generating: true })
+  await vi.waitFor(() => expect(document.activeElement).toBe(actions.element))
 })
