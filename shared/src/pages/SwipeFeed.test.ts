@@ -484,6 +484,28 @@ it('stays open when the server refuses, and closes with what the server holds', 
   expect(sheet.button('Настройки').textContent.trim()).toBe('Настройки')
 })
 
+it('after a refusal, an edit that the server took all the same can still be undone', async () => {
+  const held = { ...settings(1) }
+  let refuses = true
+  const sheet = await openSheet({
+    'GET /settings': () => held,
+    'PUT /settings': ({ body }) => {
+      const { use_cover_letter: used = held.use_cover_letter, ...filters } = body as Partial<typeof held>
+      held.use_cover_letter = used
+      if (refuses) return { ok: false, reason: 'no_active_session', error: 'Подключите HH-аккаунт' }
+      held.filters = { ...held.filters, ...filters }
+      return { ok: true }
+    },
+  })
+  await sheet.change()
+  await sheet.click('Выкл')
+  await sheet.click('Сохранить настройки')
+  refuses = false
+  await sheet.click('AI')
+  await sheet.click('Повторить')
+  expect([sheet.isOpen(), held.use_cover_letter]).toEqual([false, true])
+})
+
 it('shows what belongs to the HH account that becomes active; a letter that is being written stays', async () => {
   let active = 1
   const sheet = await openSheet({

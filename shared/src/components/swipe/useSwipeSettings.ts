@@ -11,7 +11,7 @@ import { type ApplyForm, filtersPayload, freshFilters, readApplyForm } from '@sh
 import { failureText } from '@shared/lib/failureText'
 import { RUSSIA_AREA_CODE } from '@shared/lib/launchFiltersDivergence'
 import { HhAccountChanged } from '@shared/lib/requireHhAccount'
-import { saveSettings } from '@shared/lib/saveSettings'
+import { saveSettings, SettingsNotSaved } from '@shared/lib/saveSettings'
 import { dashboardQuery, settingsQuery } from '@shared/lib/serverQueries'
 import { editsOf } from '@shared/lib/userEdits'
 import { plainCopy } from '@shared/utils/plainCopy'
@@ -193,6 +193,11 @@ export function useSwipeSettings() {
       saved.start()
       return true
     } catch (failure) {
+      // The server has taken the other edits: undoing one of them is an edit, too.
+      if (failure instanceof SettingsNotSaved && held.value?.account === account) {
+        const taken = Object.entries(sent).filter(([key]) => !failure.unsaved.has(key as keyof typeof sent))
+        tracker.amend((before) => ({ ...before, ...Object.fromEntries(taken) }))
+      }
       // If the HH account has changed, `show` tells the user.
       if (!(failure instanceof HhAccountChanged))
         filtersError.value = failureText(failure, t('Ошибка сохранения фильтров'))
