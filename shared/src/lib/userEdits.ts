@@ -2,7 +2,7 @@ import { serializeSettings } from '@shared/composables/useDirtyTracker'
 import { csvToSet, setToCsv } from '@shared/utils/commaList'
 import { isRecord } from '@shared/utils/isRecord'
 
-/** Comma texts of words or codes, which users add and remove one by one. */
+/** Comma texts of words or codes, which users add and remove one by one. A resume's `experience` is a list of jobs. */
 const LISTS: ReadonlySet<string> = new Set([
   'exclude_keywords',
   'description_keywords',
@@ -42,7 +42,7 @@ export function withEdits<T>(present: T, before: unknown, edited: T): T {
   const edits = Object.entries(editsOf<Record<string, unknown>>(before, edited)).map(
     ([key, value]): [string, unknown] => {
       if (LETTER.has(key)) return [key, value]
-      const merge = LISTS.has(key) ? withListEdits : withEdits
+      const merge = LISTS.has(key) && typeof value === 'string' ? withListEdits : withEdits
       return [key, merge(present[key], before[key], value)]
     },
   )

@@ -217,6 +217,19 @@ it.each(['the AI takes long and the user insists on leaving', 'the session expir
   },
 )
 
+it('finds edited jobs again after an expired session, also when the draft was changed elsewhere', async () => {
+  const { page, field } = await openPage()
+  await field('Компания').setValue('Новая')
+  notifyServerStateEvent('session-reset')
+  page.unmount()
+  run.draft = { ...DRAFT, about: 'Оттуда', experience: [job('Оттуда')] }
+  const next = await openPage()
+  expect([next.field('Компания').element.value, next.field('О себе').element.value]).toEqual([
+    'Новая',
+    'Оттуда',
+  ])
+})
+
 it('celebrates a publication once', async () => {
   run.status = 'publishing'
   const { page } = await openPage()
