@@ -131,6 +131,24 @@ it('a refused save keeps the edits, says why and can be repeated', async () => {
   expect(form.saved).toBe(false)
 })
 
+it('undoing an edit that may have arrived before the connection broke is sent, too', async () => {
+  const { form, edit } = await openForm()
+  await form.load()
+  await edit({ llm_model: 'new', use_cover_letter: false })
+  const stored = answers['GET /api/settings']!
+  answers['PUT /api/settings'] = answers['GET /api/settings'] = () => json({}, 503)
+  await form.save()
+  expect(form.error).not.toBe('')
+  answers['PUT /api/settings'] = () => ({ ok: true })
+  answers['GET /api/settings'] = stored
+  await edit({ use_cover_letter: true })
+  await form.save()
+  expect(saves().at(-1)?.[1]).toMatchObject({ llm_model: 'new', use_cover_letter: true })
+  await edit({ llm_model: 'newer' })
+  await form.save()
+  expect(saves().at(-1)?.[1]).toEqual({ llm_model: 'newer' })
+})
+
 it('what is edited during a save stays unsaved', async () => {
   const { form, edit } = await openForm()
   await form.load()
@@ -145,7 +163,7 @@ it('what is edited during a save stays unsaved', async () => {
   expect(saves()).toHaveLength(1)
 })
 
-it('a page of switches saves the switches alone', async () => {
+it('a page of switches saves the switches alone, also those that were put back after a lost answer', async () => {
   answers['GET /api/notifications'] = () => ({ schedule_complete: true, new_vacancies: false })
   answers['GET /api/resume-boost'] = () => json({}, 500)
   const { form, touch } = await openForm({ withNotifications: true, withBoost: true })
@@ -156,6 +174,21 @@ it('a page of switches saves the switches alone', async () => {
   await form.save()
   expect(saves()).toEqual([['/api/notifications', { schedule_complete: false, new_vacancies: false }]])
   expect(form.saved).toBe(true)
+
+  const stored = { schedule_complete: false, new_vacancies: false }
+  answers['GET /api/notifications'] = () => stored
+  answers['PUT /api/notifications'] = () => {
+    stored.schedule_complete = true
+    answers['GET /api/notifications'] = () => json({}, 503)
+    return json({}, 503)
+  }
+  form.notifPrefs.schedule_complete = true
+  await form.save()
+  answers = { 'GET /api/notifications': () => stored }
+  form.notifPrefs.schedule_complete = false
+  expect(form.dirty).toBe(true)
+  await form.save()
+  expect(saves().at(-1)?.[1]).toEqual({ schedule_complete: false, new_vacancies: false })
 })
 
 it('a model that a picker resolved saves itself and is no edit', async () => {

@@ -11,9 +11,10 @@ import {
 import { t } from '@shared/i18n'
 import { changeOnServer } from '@shared/lib/changeOnServer'
 import { failureText } from '@shared/lib/failureText'
+import { isAnswerLost } from '@shared/lib/isAnswerLost'
 import { fixedLetterEmptyError } from '@shared/lib/letterMode'
 import { HhAccountChanged } from '@shared/lib/requireHhAccount'
-import { saveSettings, SettingsNotSaved } from '@shared/lib/saveSettings'
+import { saveSettings, SettingsNotSaved, settingsToSave } from '@shared/lib/saveSettings'
 import { settingsQuery } from '@shared/lib/serverQueries'
 import { editsOf } from '@shared/lib/userEdits'
 import { plainCopy } from '@shared/utils/plainCopy'
@@ -260,7 +261,7 @@ export function useSettingsForm({
       if (!sent) return
       // Another window may have changed the rest. And a stored model that no longer exists would be refused.
       const before = tracker.saved()
-      const patch = editsOf(before?.fields ?? {}, sent.fields)
+      const patch = settingsToSave(before?.fields ?? {}, sent.fields)
       const notifEdits = editsOf<Partial<NotificationPrefs>>(before?.notif ?? {}, sent.notif ?? {})
       const [fieldSave, notifSave] = await Promise.allSettled([
         Object.keys(patch).length > 0 && saveSettings(patch, ownAccount()),
@@ -287,9 +288,14 @@ export function useSettingsForm({
       (fieldSave.reason instanceof SettingsNotSaved &&
         !fieldSave.reason.unsaved.has(name as keyof SettingsPatch))
     const held = Object.fromEntries(Object.entries(sent.fields).filter(([name]) => isHeld(name)))
+    const heldNotif = (before?: NotificationPrefs) => {
+      if (notifSave.status === 'fulfilled') return sent.notif
+      // Nobody knows, so both switches stay unsaved.
+      return isAnswerLost(notifSave.reason) ? undefined : before
+    }
     tracker.amend((before) => ({
       fields: { ...before?.fields, ...held },
-      ...(sent.notif && { notif: notifSave.status === 'fulfilled' ? sent.notif : before?.notif }),
+      ...(sent.notif && { notif: heldNotif(before?.notif) }),
     }))
     for (const field of ['llm_model', 'apply_model'] as const) {
       if (field in held) storedModels[field] = sent.fields[field] ?? null

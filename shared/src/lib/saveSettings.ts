@@ -6,6 +6,7 @@ import { failureText } from './failureText'
 import { isAnswerLost } from './isAnswerLost'
 import { requireHhAccount } from './requireHhAccount'
 import { settingsQuery } from './serverQueries'
+import { editsOf } from './userEdits'
 
 const READ_BACK_MS = 10_000
 
@@ -22,6 +23,22 @@ export class SettingsNotSaved extends Error {
   }
 }
 
+/** Settings that the server may have got from a save that seemed to fail. */
+const uncertain = new Set<string>()
+
+/**
+ * Returns what a form has to save: what the user has changed since `before`, and all that is uncertain, because they may
+ * have undone it since.
+ */
+export function settingsToSave<T extends SettingsPatch>(
+  before: { [K in keyof T]?: unknown },
+  edited: T,
+): Partial<T> {
+  const edits = editsOf(before, edited)
+  const isSent = ([key]: [string, unknown]) => key in edits || uncertain.has(key)
+  return Object.fromEntries(Object.entries(edited).filter(isSent)) as Partial<T>
+}
+
 /**
  * Saves settings, and rejects unless the server holds them all afterwards. It saves what it accepts even when it refuses
  * a part, and after a lost answer it may have saved everything: the settings are then read to find out.
@@ -36,7 +53,10 @@ export async function saveSettings(patch: SettingsPatch, account?: number | null
   let reason: string
   try {
     const answer = (await api.updateSettings(sent)) as SettingsSaveResult | null
-    if (answer?.ok !== false) return
+    if (answer?.ok !== false) {
+      for (const key of Object.keys(patch)) uncertain.delete(key)
+      return
+    }
     reason = refusalText(answer)
   } catch (failure) {
     if (!isAnswerLost(failure)) throw failure
@@ -58,6 +78,10 @@ async function findUnsaved(patch: SettingsPatch): Promise<Set<SettingKey>> {
     settingsQuery.refresh().then((settings) => (held = settings)),
   )
   const keys = Object.keys(patch) as SettingKey[]
+  for (const key of keys) {
+    if (held) uncertain.delete(key)
+    else uncertain.add(key)
+  }
   if (!held) return new Set(keys)
   const values = asSent(held)
   return new Set(keys.filter((key) => (patch[key] ?? '') !== (values[key] ?? '')))

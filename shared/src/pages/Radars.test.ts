@@ -175,6 +175,21 @@ it('saves only the user’s edits of a radar that has been changed elsewhere mea
   })
 })
 
+it('undoing an edit that may have arrived before the connection broke is saved, too', async () => {
+  const { press, card, query, sent } = await openPage()
+  await press('Изменить', card(0))
+  await query().setValue('бармен')
+  special['PUT /radars/1'] = () => {
+    radars[0] = { ...radars[0]!, query: 'бармен' }
+    return lost()
+  }
+  await press('Сохранить')
+  delete special['PUT /radars/1']
+  await query().setValue('бариста')
+  await press('Сохранить')
+  expect(sent('PUT', '/radars/1').at(-1)?.body).toMatchObject({ query: 'бариста' })
+})
+
 it('keeps the filters of a radar when those of the account are not known', async () => {
   radars[0]!.filter_salary_min = 120_000
   settings = { hh_session_id: 1 }

@@ -9,9 +9,8 @@ import { employerContact } from '@shared/lib/employerContact'
 import { failureText } from '@shared/lib/failureText'
 import { letterMode } from '@shared/lib/letterMode'
 import { HhAccountChanged } from '@shared/lib/requireHhAccount'
-import { saveSettings } from '@shared/lib/saveSettings'
+import { saveSettings, settingsToSave } from '@shared/lib/saveSettings'
 import { settingsQuery } from '@shared/lib/serverQueries'
-import { editsOf } from '@shared/lib/userEdits'
 
 const SAVED_MS = 3500
 
@@ -63,7 +62,7 @@ export function useLetterWishes() {
   async function save(): Promise<boolean> {
     const before = { cover_letter_prompt: savedPrompt.value, cover_letter_language: savedLanguage.value }
     const now = { cover_letter_prompt: promptValue.value, cover_letter_language: language.value }
-    const done = await write(editsOf(before, now), t('Ошибка сохранения'))
+    const done = await write(settingsToSave(before, now), t('Ошибка сохранения'))
     if (done) saved.start()
     return done
   }

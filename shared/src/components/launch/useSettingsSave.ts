@@ -14,8 +14,7 @@ import {
 import { failureText } from '@shared/lib/failureText'
 import { fixedLetterEmptyError } from '@shared/lib/letterMode'
 import { HhAccountChanged } from '@shared/lib/requireHhAccount'
-import { saveSettings, SettingsNotSaved } from '@shared/lib/saveSettings'
-import { editsOf } from '@shared/lib/userEdits'
+import { saveSettings, SettingsNotSaved, settingsToSave } from '@shared/lib/saveSettings'
 import type { LaunchState } from './launchState'
 
 const SAVED_MS = 2500
@@ -72,7 +71,7 @@ export function useSettingsSave({ page, controller, filters, isReady, account, o
   /** Without the values that the user has left alone: they may have been changed elsewhere. */
   function edits(): SettingsPatch {
     const before = tracker.saved()
-    return before ? editsOf(before, values()) : {}
+    return before ? settingsToSave(before, values()) : {}
   }
 
   /** Saves even if the user leaves the page. Rejects if the server doesn't have the values afterwards. */

@@ -210,11 +210,15 @@ export function useRadarForm(
     }
   }
 
+  /** An answer to a save was lost: what the server has now may be edits that the user has undone since. */
+  let mayHaveEdits = false
+
   /** Saving the same changes twice does no harm, so a lost answer only costs a second request. */
   const change = (id: number, payload: RadarPayload) =>
     api.updateRadar(id, payload).catch((failure: unknown) => {
-      if (isAnswerLost(failure)) return api.updateRadar(id, payload)
-      throw failure
+      if (!isAnswerLost(failure)) throw failure
+      mayHaveEdits = true
+      return api.updateRadar(id, payload)
     })
 
   /** A new radar was sent, and neither the answer nor the list of radars came: it may exist. */
@@ -251,6 +255,7 @@ export function useRadarForm(
    * been changed elsewhere since the form was opened.
    */
   async function withChangesElsewhere({ id }: Radar): Promise<RadarDraft> {
+    if (mayHaveEdits) return draft
     const { radars } = parseRadarsResponse(await api.getRadars())
     const present = radars.find((each) => each.id === id)
     // The list has no details of a radar whose HH account isn't active any more.

@@ -11,9 +11,8 @@ import { type ApplyForm, filtersPayload, freshFilters, readApplyForm } from '@sh
 import { failureText } from '@shared/lib/failureText'
 import { RUSSIA_AREA_CODE } from '@shared/lib/launchFiltersDivergence'
 import { HhAccountChanged } from '@shared/lib/requireHhAccount'
-import { saveSettings, SettingsNotSaved } from '@shared/lib/saveSettings'
+import { saveSettings, SettingsNotSaved, settingsToSave } from '@shared/lib/saveSettings'
 import { dashboardQuery, settingsQuery } from '@shared/lib/serverQueries'
-import { editsOf } from '@shared/lib/userEdits'
 import { plainCopy } from '@shared/utils/plainCopy'
 
 const SAVED_MS = 3500
@@ -184,7 +183,7 @@ export function useSwipeSettings() {
     const sentForm = plainCopy(form)
     try {
       // Only the edits: the rest may have been changed elsewhere.
-      await saveSettings(editsOf(tracker.saved() ?? {}, sent), account)
+      await saveSettings(settingsToSave(tracker.saved() ?? {}, sent), account)
       // The form may show another account's settings by now.
       if (held.value?.account !== account) return false
       tracker.commit(sent)
