@@ -8,10 +8,10 @@ const RETRY_MS = 30_000
 /** After these errors a report is repeated. Other refusals are final. */
 const TRY_AGAIN = new Set([401, 408, 429])
 
-/** What the service tells of the limits. */
+/** What the service tells of the limits. It can leave out any part. */
 interface Limits {
-  platforms: Record<Board, { used: number; limit: number | null }>
-  linkedin_governor: { daily_limit: number; week: number; weekly_limit: number } | null
+  platforms?: Partial<Record<Board, { used: number; limit: number | null }>> | null
+  linkedin_governor?: { daily_limit?: number; week: number; weekly_limit: number } | null
 }
 
 /**
@@ -59,10 +59,14 @@ export class ApplicationReports {
 
   #take({ platforms, linkedin_governor: governor }: Limits): void {
     for (const board of BOARDS) {
-      const { used, limit } = platforms[board]
+      const { used, limit } = platforms?.[board] ?? { used: 0, limit: null }
       const allowed = [(limit ?? Infinity) - used]
+      // Its limits can be 0 for none.
       if (board === 'linkedin' && governor)
-        allowed.push(governor.daily_limit - used, governor.weekly_limit - governor.week)
+        allowed.push(
+          (governor.daily_limit || Infinity) - used,
+          (governor.weekly_limit || Infinity) - governor.week,
+        )
       const unreported =
         this.#sidecar.userOrNull?.unreported.filter(({ platform }) => platform === board) ?? []
       this.#left.set(board, Math.min(...allowed) - unreported.length)
