@@ -209,15 +209,15 @@ it('reports what it sent, so that the service counts it', async () => {
   await expect.poll(today).toBe(before + 5)
 })
 
-it.each([
-  {},
-  { platforms: {}, linkedin_governor: { daily_limit: 0, week: 12, weekly_limit: 0 } },
-])('applies without a limit where the service names none: %j', async (body) => {
-  await service.control('/faults', { path: '/api/limits', status: 200, body })
-  const sidecar = await start()
-  const task = await finish(sidecar, await create(sidecar, applyTask('linkedin', { target_vacancies: 3 })))
-  expect(task.result).toMatchObject({ applied: 3, stop_reason: 'target_reached' })
-})
+it.each([{}, { platforms: {}, linkedin_governor: { daily_limit: 0, week: 12, weekly_limit: 0 } }])(
+  'applies without a limit where the service names none: %j',
+  async (body) => {
+    await service.control('/faults', { path: '/api/limits', status: 200, body })
+    const sidecar = await start()
+    const task = await finish(sidecar, await create(sidecar, applyTask('linkedin', { target_vacancies: 3 })))
+    expect(task.result).toMatchObject({ applied: 3, stop_reason: 'target_reached' })
+  },
+)
 
 it('continues with a new resume as a new task, and stops at the limit that the service names', async () => {
   const sidecar = await start({ scenario: 'default' })

@@ -87,13 +87,24 @@ function createApplication(id: number, { platform, radar }: Run, time: number, n
 /** On these days of each week nothing was sent. Today is day 0. */
 const DAYS_OFF = [4]
 
+/**
+ * HH's limit is about the last 24 hours. No application leaves them within two hours: tests move the clock on, and at
+ * some times of day they would see the number fall. The third hour is for the applications of a run, which go back from
+ * its beginning.
+ */
+const QUIET_MS = 3 * HOUR_MS
+
 /** When the runs of a day began, the latest first. */
 function startsOf(day: number, now: number, dice: Dice): number[] {
   if (!day) return [now - 25 * MINUTE_MS]
   if (DAYS_OFF.includes(day % 7)) return []
   const midnight = Math.floor(now / DAY_MS - day) * DAY_MS
   const hours = dice.chance(0.4) ? [17, 9] : [14]
-  return hours.map((hour) => midnight + hour * HOUR_MS + dice.below(120) * MINUTE_MS)
+  const dayAgo = now - DAY_MS - MINUTE_MS
+  return hours.map((hour) => {
+    const start = midnight + hour * HOUR_MS + dice.below(120) * MINUTE_MS
+    return start > dayAgo && start < dayAgo + QUIET_MS ? dayAgo : start
+  })
 }
 
 /** A run waits before each application that it sends, and skips a vacancy within seconds. */
