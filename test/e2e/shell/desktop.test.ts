@@ -74,7 +74,8 @@ it('brings a minimised window back to the front, in its size', async () => {
 
 /** Root's browser never warns. An ordinary user can't start it in a container that forbids the sandbox. */
 const ordinaryUser = process.getuid?.() === 0 ? { uid: 65_534, gid: 65_534 } : {}
-const hasSandbox = spawnSync('unshare', ['--user', 'true'], ordinaryUser).status === 0
+const SANDBOX = ['--user', '--map-root-user', '--pid', '--net', '--fork']
+const hasSandbox = spawnSync('unshare', [...SANDBOX, 'true'], ordinaryUser).status === 0
 
 it.runIf(hasSandbox)('has no bar above the page that warns an ordinary user of a switch', async () => {
   const home = mkdtempSync(join(tmpdir(), 'zelvora-user-'))
@@ -225,9 +226,9 @@ it('opens addresses with the desktop, else in the browser of its window, and say
   await expect(visible.call('openExternal', 'mailto:hr@refuse.example')).rejects.toThrow('No application')
   expect(existsSync(`${spare}-opened`)).toBe(false)
   await visible.call('openExternal', refused)
-  expect(readFileSync(`${spare}-opened`, 'utf8')).toMatch(
-    /^--user-data-dir=.* https:\/\/refuse\.example\/\n$/,
-  )
+  // On a busy machine the call doesn't wait for it.
+  const opened = await until(() => existsSync(`${spare}-opened`) && readFileSync(`${spare}-opened`, 'utf8'))
+  expect(opened).toMatch(/^--user-data-dir=.* https:\/\/refuse\.example\/\n$/)
 })
 
 it('closes by the window’s own button', async () => {
