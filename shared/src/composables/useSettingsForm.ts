@@ -283,11 +283,11 @@ export function useSettingsForm({
     fieldSave: PromiseSettledResult<unknown>,
     notifSave: PromiseSettledResult<unknown>,
   ): void {
-    const isHeld = (name: string) =>
-      fieldSave.status === 'fulfilled' ||
-      (fieldSave.reason instanceof SettingsNotSaved &&
-        !fieldSave.reason.unsaved.has(name as keyof SettingsPatch))
-    const held = Object.fromEntries(Object.entries(sent.fields).filter(([name]) => isHeld(name)))
+    const heldFields = (): SettingsPatch => {
+      if (fieldSave.status === 'fulfilled') return sent.fields
+      return fieldSave.reason instanceof SettingsNotSaved ? fieldSave.reason.heldOf(sent.fields) : {}
+    }
+    const held = heldFields()
     const heldNotif = (before?: NotificationPrefs) => {
       if (notifSave.status === 'fulfilled') return sent.notif
       // Nobody knows, so both switches stay unsaved.

@@ -21,6 +21,12 @@ export class SettingsNotSaved extends Error {
   ) {
     super(message)
   }
+
+  /** Returns those of the sent settings that the server holds. */
+  heldOf<T extends SettingsPatch>(sent: T): Partial<T> {
+    const held = Object.entries(sent).filter(([key]) => !this.unsaved.has(key as SettingKey))
+    return Object.fromEntries(held) as Partial<T>
+  }
 }
 
 /** Settings that the server may have got from a save that seemed to fail. */

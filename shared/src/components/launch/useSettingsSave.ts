@@ -1,5 +1,5 @@
 import { computed, reactive, ref } from 'vue'
-import type { FiltersPayload, SettingsPatch } from '@shared/api'
+import type { FiltersPayload } from '@shared/api'
 import type { ApplySettingsController } from '@shared/components/applySettings/useApplySettingsController'
 import { serializeSettings, useDirtyTracker } from '@shared/composables/useDirtyTracker'
 import { useFlash } from '@shared/composables/useFlash'
@@ -69,18 +69,17 @@ export function useSettingsSave({ page, controller, filters, isReady, account, o
   const dirty = computed(() => isReady() && (tracker.dirty.value || replies.promptDirty))
 
   /** Without the values that the user has left alone: they may have been changed elsewhere. */
-  function edits(): SettingsPatch {
+  function edits(): Partial<Saved> {
     const before = tracker.saved()
     return before ? settingsToSave(before, values()) : {}
   }
 
   /** Saves even if the user leaves the page. Rejects if the server doesn't have the values afterwards. */
-  async function store(patch: SettingsPatch): Promise<void> {
+  async function store(patch: Partial<Saved>): Promise<void> {
     const isCurrent = latest.capture()
     const edited = tracker.dirty.value
-    const keep = (isHeld: (key: string) => boolean) => {
-      const held = Object.entries(patch).filter(([key]) => isHeld(key))
-      if (isCurrent()) tracker.amend((before) => ({ ...before, ...Object.fromEntries(held) }))
+    const keep = (held: Partial<Saved>) => {
+      if (isCurrent()) tracker.amend((before) => ({ ...before, ...held }))
     }
     const shown = account()
     const save = former.then(() => saveSettings(patch, shown))
@@ -88,10 +87,10 @@ export function useSettingsSave({ page, controller, filters, isReady, account, o
     storing.value = true
     try {
       await save
-      keep(() => true)
+      keep(patch)
       if (edited) onSaved()
     } catch (failure) {
-      if (failure instanceof SettingsNotSaved) keep((key) => !failure.unsaved.has(key as keyof SettingsPatch))
+      if (failure instanceof SettingsNotSaved) keep(failure.heldOf(patch))
       throw failure
     } finally {
       if (former === end) storing.value = false

@@ -194,8 +194,7 @@ export function useSwipeSettings() {
     } catch (failure) {
       // The server has taken the other edits: undoing one of them is an edit, too.
       if (failure instanceof SettingsNotSaved && held.value?.account === account) {
-        const taken = Object.entries(sent).filter(([key]) => !failure.unsaved.has(key as keyof typeof sent))
-        tracker.amend((before) => ({ ...before, ...Object.fromEntries(taken) }))
+        tracker.amend((before) => ({ ...before, ...failure.heldOf(sent) }))
       }
       // If the HH account has changed, `show` tells the user.
       if (!(failure instanceof HhAccountChanged))
