@@ -59,7 +59,8 @@ it('a text is saved while it is typed: a crash, a change elsewhere and an ended 
   await app.page.getByRole('link', { name: 'Анкета и ответы' }).click()
   await button('Уйти без сохранения').waitFor()
   await app.sidecar('/__control/faults', { method: 'DELETE' })
-  await app.page.waitForURL(/linkedin-answers/)
+  // The address changes a moment before the page: until then, the former one could still be clicked.
+  await app.page.getByRole('heading', { level: 1, name: 'Анкета и ответы' }).waitFor()
   expect(await topics()).toContain('Отчёты без слайдов?')
   await app.page.getByRole('link', { name: 'Статьи и посты' }).click()
   await button('Отчёты без слайдов').click()
