@@ -60,6 +60,8 @@ export default defineConfig({
         test: {
           name: 'ui',
           environment: 'happy-dom',
+          // Later versions of Node have a storage of their own, which would take the place of the window's.
+          execArgv: 'localStorage' in globalThis ? ['--no-webstorage'] : [],
           // The first test that opens a page also compiles it.
           testTimeout: 15_000,
           include: ['{src/renderer,shared/src}/**/*.test.ts'],
