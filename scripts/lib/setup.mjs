@@ -20,24 +20,45 @@ export function findOnPath(name) {
   return null
 }
 
+/** The build tools need one of these versions, which package.json names too. */
+function requireNode() {
+  const [major = 0, minor = 0] = process.versions.node.split('.').map(Number)
+  if (major >= 24 || (major === 22 && minor >= 13) || (major === 20 && minor >= 19)) return
+  fail(`Zelvora needs Node 20.19, 22.13, or 24 and later. This is ${process.versions.node}.`)
+}
+
 /** Installs the packages of the lock file, unless that has already been done. */
 export function ensurePackages() {
+  requireNode()
   const lock = createHash('sha256')
     .update(readFileSync(`${ROOT}/package-lock.json`))
     .digest('hex')
   const stamp = `${ROOT}/node_modules/.zelvora-lock`
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock && arePackagesWhole()) return
   console.log('Installing packages…')
-  const done = spawnSync(
-    'npm',
-    ['ci', '--no-audit', '--no-fund', '--no-update-notifier', '--loglevel=error'],
-    {
-      cwd: ROOT,
-      stdio: 'inherit',
-    },
-  )
+  // An interrupted npm takes away what it has installed. The next installation waits for the end of that: it would lose
+  // its packages, too.
+  const options = ['--no-audit', '--no-fund', '--no-update-notifier', '--loglevel=error']
+  const done = spawnSync('flock', [ROOT, ...findNpm(), 'ci', ...options], { cwd: ROOT, stdio: 'inherit' })
   if (done.status !== 0) fail('The packages could not be installed; see the lines above.')
   writeFileSync(stamp, lock)
+}
+
+/** Three releases of npm, which came with Node 24.10 to 24.13, can't install from a lock file without addresses. */
+function findNpm() {
+  const version = execFileSync('npm', ['--version'], { encoding: 'utf8' }).trim()
+  return /^11\.6\.[123]$/.test(version) ? ['npx', '--yes', 'npm@11.6.4'] : ['npm']
+}
+
+/** Whether each package that npm has installed is still there. */
+function arePackagesWhole() {
+  const list = `${ROOT}/node_modules/.package-lock.json`
+  if (!existsSync(list)) return false
+  const { packages } = JSON.parse(readFileSync(list, 'utf8'))
+  // Some releases of npm also list those for other systems, which they leave out.
+  return Object.entries(packages).every(
+    ([folder, { ideallyInert }]) => ideallyInert || existsSync(`${ROOT}/${folder}`),
+  )
 }
 
 /** Returns the browser for the window. As root on Debian, it is installed if necessary. */
