@@ -5,7 +5,7 @@ import { attach, enter, startHost, startService, stop } from './lib/app.mjs'
 import { build } from './lib/build.mjs'
 import { DIST, LOCAL_PORT, ROOT } from './lib/paths.mjs'
 import { settled } from './lib/settled.mjs'
-import { ensureBrowser, ensurePackages } from './lib/setup.mjs'
+import { ensureBrowser, ensurePackages, fail } from './lib/setup.mjs'
 
 ensurePackages()
 ensureBrowser()
@@ -16,8 +16,10 @@ const local = process.env.ZELVORA_API_ORIGIN ? null : await startOwnService()
 const origin = process.env.ZELVORA_API_ORIGIN ?? local?.origin ?? `http://127.0.0.1:${LOCAL_PORT}`
 
 const hasDisplay = Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
+// People of different scenarios have the same ids.
+const folder = scenario === 'default' ? 'zelvora-dev' : `zelvora-dev-${scenario}`
 const userData = hasDisplay
-  ? join(process.env.XDG_CONFIG_HOME ?? join(process.env.HOME ?? tmpdir(), '.config'), 'zelvora-dev')
+  ? join(process.env.XDG_CONFIG_HOME ?? join(process.env.HOME ?? tmpdir(), '.config'), folder)
   : mkdtempSync(join(tmpdir(), 'zelvora-'))
 const host = startHost({
   userData,
@@ -46,6 +48,7 @@ if (!hasDisplay) {
   await page.screenshot({ path: picture })
   await browser.close()
   console.log(`There is no display, so the window is not visible. Screenshot: ${picture}`)
+  console.log('Press Ctrl+C to end the application.')
 }
 
 /**
@@ -53,10 +56,13 @@ if (!hasDisplay) {
  * too.
  */
 async function startOwnService() {
-  const running = await fetch(`http://127.0.0.1:${LOCAL_PORT}/api/health`, {
-    signal: AbortSignal.timeout(500),
-  })
-    .then((response) => response.ok)
-    .catch(() => false)
-  return running ? null : startService({ port: LOCAL_PORT, scenario, quiet: false })
+  const address = `http://127.0.0.1:${LOCAL_PORT}/__control/scenario`
+  const answer = await fetch(address, { signal: AbortSignal.timeout(500) }).catch((failure) => failure)
+  if (answer.cause?.code === 'ECONNREFUSED') return startService({ port: LOCAL_PORT, scenario, quiet: false })
+  const running = answer.ok ? await answer.json().catch(() => null) : null
+  if (!running)
+    fail(`The local service needs port ${LOCAL_PORT}, which another program uses. End that program first.`)
+  if (running.scenario !== scenario)
+    fail(`Zelvora is already open with the scenario “${running.scenario}”. Close it first.`)
+  return null
 }

@@ -24,6 +24,8 @@ export function readSwitches(env: NodeJS.ProcessEnv, isPackaged: boolean): Switc
     debugPort: env.ZELVORA_DEBUG_PORT === '1',
     // Values can contain spaces, so split only before the next `--`.
     browserArgs: env.ZELVORA_BROWSER_ARGS?.trim().split(/\s+(?=--)/) ?? [],
-    starter: env.ZELVORA_STARTER ? [process.execPath, env.ZELVORA_STARTER] : undefined,
+    starter: env.ZELVORA_STARTER
+      ? ['env', `ZELVORA_SCENARIO=${env.ZELVORA_SCENARIO}`, process.execPath, env.ZELVORA_STARTER]
+      : undefined,
   }
 }
