@@ -107,7 +107,8 @@ it('fails and names the display when its browser finds none', async () => {
     origin: 'http://127.0.0.1:1',
     headless: false,
     output: 'pipe',
-    env: { DISPLAY: ':64000', WAYLAND_DISPLAY: '' },
+    // Its menu entry belongs there, too.
+    env: { DISPLAY: ':64000', WAYLAND_DISPLAY: '', XDG_DATA_HOME: userData, XDG_CONFIG_HOME: userData },
   })
   let errors = ''
   host.stderr?.on('data', (data: Buffer) => (errors += data.toString()))
