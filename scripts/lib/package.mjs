@@ -23,6 +23,8 @@ export function makePackage({ version, feedUrl, outDir }) {
     writeJson(`${folder}/package.json`, { name: 'zelvora', version, type: 'module' })
     writeJson(`${folder}/release.json`, { version, feedUrl })
 
+    // Former archives would be installed in place of this one.
+    rmSync(outDir, { recursive: true, force: true })
     mkdirSync(outDir, { recursive: true })
     const archive = join(outDir, `${name}.tar.gz`)
     const owner = ['--owner=0', '--group=0', '--numeric-owner']
