@@ -11,6 +11,7 @@ export interface ApiErrorDetails {
   aborted?: true
   timeout?: true
   offline?: true
+  sent?: true
   network?: true
 }
 
@@ -33,6 +34,8 @@ export class ApiError extends Error {
   declare readonly timeout?: true
   /** The window was offline; `network` is then true as well. */
   declare readonly offline?: true
+  /** The network went away during the request, so the server may have got it. */
+  declare readonly sent?: true
   /** The server could not be reached. */
   declare readonly network?: true
 
@@ -45,8 +48,12 @@ export class ApiError extends Error {
   }
 }
 
+/** Whether the window was offline when the request began, so that nothing left it. */
+export const wasNeverSent = (error: unknown): boolean =>
+  error instanceof ApiError && error.offline === true && !error.sent
+
 /** Whether the server may have carried out the request although it failed: no answer came, or a server error. */
 export function leavesOutcomeUnknown(error: unknown): boolean {
   if (!(error instanceof ApiError)) return true
-  return !error.offline && (error.status === 0 || error.status >= 500)
+  return !wasNeverSent(error) && (error.status === 0 || error.status >= 500)
 }

@@ -137,7 +137,7 @@ it('a network that goes away during the call is told apart from a server that do
     goOffline()
     return Promise.reject(new TypeError('fetch failed'))
   })
-  expect(await failure(request('/x'))).toMatchObject({ offline: true, network: true })
+  expect(await failure(request('/x'))).toMatchObject({ offline: true, sent: true, network: true })
 })
 
 it.each<{ title: string; options: RequestOptions; cancelAt?: number; ended: number; error: object }>([

@@ -127,7 +127,7 @@ export function localizeNetworkError(error: unknown, cause?: AbortCause): unknow
   if (!(error instanceof TypeError)) return error
   return navigator.onLine
     ? new ApiError('Нет связи с сервером. Проверь интернет и попробуй ещё раз.', { status: 0, network: true })
-    : new ApiError(OFFLINE_MESSAGE, { status: 0, offline: true, network: true })
+    : new ApiError(OFFLINE_MESSAGE, { status: 0, offline: true, network: true, sent: true })
 }
 
 /** Checks the service's health if the error may be an outage. Returns the error. */

@@ -48,6 +48,7 @@ it.each<[string, boolean, () => unknown, RetainedOperationOptions?]>([
   ['a cancelled call', true, fails({ status: 0, aborted: true })],
   ['a server error', true, fails({ status: 502 })],
   ['a call that never left', false, fails({ status: 0, offline: true, network: true })],
+  ['a network that went away', true, fails({ status: 0, offline: true, sent: true, network: true })],
   ['a refusal', false, fails({ status: 400 })],
   ['a result', false, () => ({ ok: true })],
   ['a running operation', true, () => ({ ok: false, error: 'operation_in_progress' })],
@@ -78,6 +79,12 @@ it.each<[string, boolean, () => unknown, RetainedOperationOptions?]>([
   const second = await idFor({ target: 10, query: 'vue' })
   expect(first).toMatch(/^[\da-f-]{36}$/)
   expect(second === first).toBe(kept)
+})
+
+it('keeps the id of an attempt that may have arrived when the next one finds the window offline', async () => {
+  const first = await idFor('run', fails({ status: 0, offline: true, sent: true, network: true }))
+  await idFor('run', fails({ status: 0, offline: true, network: true }))
+  expect(await idFor('run')).toBe(first)
 })
 
 it('passes a stream on as it came', async () => {

@@ -1,7 +1,7 @@
 import { t } from '@shared/i18n'
 import { sortedByKey } from '@shared/lib/sortedByKey'
 import { isRecord } from '@shared/utils/isRecord'
-import { leavesOutcomeUnknown } from './ApiError'
+import { leavesOutcomeUnknown, wasNeverSent } from './ApiError'
 import { OperationStreamReader } from './OperationStreamReader'
 
 /** At most this many ids of unfinished operations are remembered. */
@@ -65,7 +65,9 @@ export async function retainedOperation<T>(
   try {
     result = await execute(operationId)
   } catch (error) {
-    if (!leavesOutcomeUnknown(error)) retainedOperationIds.delete(key)
+    // A repeat that never left tells nothing about the earlier attempt.
+    const isOpen = leavesOutcomeUnknown(error) || (earlierId !== undefined && wasNeverSent(error))
+    if (!isOpen) retainedOperationIds.delete(key)
     throw error
   }
   if (stream && result instanceof Response) return trackedOperationResponse(result, key) as T

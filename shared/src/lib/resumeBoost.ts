@@ -1,4 +1,4 @@
-import { api, ApiError, type ResumeBoostStatus } from '@shared/api'
+import { api, ApiError, leavesOutcomeUnknown, type ResumeBoostStatus } from '@shared/api'
 import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
 import { activeHhAccount } from '@shared/lib/activeHhAccount'
@@ -69,7 +69,8 @@ export async function boostResumes(address = '') {
 
 /** For a request whose answer was lost: the resume may have been moved all the same. Undefined for other failures. */
 export function lostBoostText(failure: unknown): string | undefined {
-  const isLost = failure instanceof ApiError && (failure.timeout || failure.network) && !failure.offline
+  const isLost =
+    failure instanceof ApiError && (failure.timeout || failure.network) && leavesOutcomeUnknown(failure)
   return isLost
     ? t('Связь оборвалась — подъём мог пройти. Проверьте время последнего подъёма через минуту.')
     : undefined

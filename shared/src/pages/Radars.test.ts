@@ -98,7 +98,7 @@ it.each([
     false,
   ],
   ['nobody knows', () => (special['GET /radars'] = lost), true, true],
-  ['it was never sent', () => vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false), false, true],
+  ['the network is gone', () => vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false), true, true],
 ])('never shows a radar as off that may apply: no answer, and %s', async (_, then, on, complains) => {
   special['PUT /radars/2'] = () => {
     then()

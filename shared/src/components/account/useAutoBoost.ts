@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, reactive, readonly, ref, watch } from 'vue'
-import { api, ApiError } from '@shared/api'
+import { api, wasNeverSent } from '@shared/api'
 import type { useSettingsForm } from '@shared/composables/useSettingsForm'
 import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
@@ -65,16 +65,16 @@ export function useAutoBoost(
     if (boosting.value) return
     boosting.value = true
     error.value = ''
-    let offline = false
+    let isUnsent = false
     try {
       await boostResumes()
     } catch (failure) {
       error.value =
         lostBoostText(failure) ?? failureText(failure, t('Не удалось выполнить действие. Попробуй ещё раз.'))
-      offline = failure instanceof ApiError && failure.offline === true
+      isUnsent = wasNeverSent(failure)
     }
     // After a failure too: the resume may have been moved up, or HH may have a pause that this page doesn't know of.
-    if (!offline) await form.reloadBoost()
+    if (!isUnsent) await form.reloadBoost()
     boosting.value = false
   }
 
