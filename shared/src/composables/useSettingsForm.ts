@@ -298,7 +298,7 @@ export function useSettingsForm({
       ...(sent.notif && { notif: heldNotif(before?.notif) }),
     }))
     for (const field of ['llm_model', 'apply_model'] as const) {
-      if (field in held) storedModels[field] = sent.fields[field] ?? null
+      if (field in held && held[field] === sent.fields[field]) storedModels[field] = held[field] ?? null
     }
     settingsQuery.invalidate()
   }
@@ -352,7 +352,8 @@ export function useSettingsForm({
     /** Says that another HH account has become active, until the next save. */
     accountNote: computed(() => (switched.value ? switchedText() : '')),
     saving: readonly(saving),
-    saved: saved.on,
+    /** True for a moment after a save, unless the user goes on editing. */
+    saved: computed(() => saved.on.value && !dirty.value),
     saveShake: saveShake.on,
     dirty,
     saveBarActive,

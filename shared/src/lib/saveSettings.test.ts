@@ -66,6 +66,8 @@ it('counts everything as unsaved when the settings can’t be read afterwards', 
   }
   const failure = (await saveSettings(PATCH, 1).catch((reason: unknown) => reason)) as SettingsNotSaved
   expect([...failure.unsaved]).toEqual(ALL)
+  // A form stays unsaved then, also with the value from before the edit.
+  expect(failure.heldOf({ salary_min: null }).salary_min).toBeTruthy()
 })
 
 it('writes nothing to another account, and tells the window of it once', async () => {

@@ -6,7 +6,7 @@ import { failureText } from './failureText'
 import { isAnswerLost } from './isAnswerLost'
 import { requireHhAccount } from './requireHhAccount'
 import { settingsQuery } from './serverQueries'
-import { editsOf } from './userEdits'
+import { editsOf, UNKNOWN } from './userEdits'
 
 const READ_BACK_MS = 10_000
 
@@ -22,9 +22,14 @@ export class SettingsNotSaved extends Error {
     super(message)
   }
 
-  /** Returns those of the sent settings that the server holds. */
+  /**
+   * Returns those of the sent settings that the server holds. One that it may hold has a value that no form has: it stays
+   * unsaved until a save succeeds, also if the user undoes the edit.
+   */
   heldOf<T extends SettingsPatch>(sent: T): Partial<T> {
-    const held = Object.entries(sent).filter(([key]) => !this.unsaved.has(key as SettingKey))
+    const held = Object.entries(sent)
+      .filter(([key]) => uncertain.has(key) || !this.unsaved.has(key as SettingKey))
+      .map(([key, value]) => [key, uncertain.has(key) ? UNKNOWN : value])
     return Object.fromEntries(held) as Partial<T>
   }
 }

@@ -20,6 +20,9 @@ const LETTER: ReadonlySet<string> = new Set([
   'fixedCoverLetter',
 ])
 
+/** In place of a value from before the edits that nobody knows. No form has it. */
+export const UNKNOWN = '\0'
+
 const isSame = (one: unknown, other: unknown) => serializeSettings(one) === serializeSettings(other)
 
 /** Returns the values that the user has changed. `before` are those from before their edits. */
@@ -52,7 +55,7 @@ export function withEdits<T>(present: T, before: unknown, edited: T): T {
 /** A word that was added elsewhere stays, and so does one that the user has added. */
 function withListEdits(present: unknown, before: unknown, edited: unknown): unknown {
   // Exactly as the user has typed it.
-  if (isSame(present, before)) return edited
+  if (before === UNKNOWN || isSame(present, before)) return edited
   const [had, has] = [csvToSet(before), csvToSet(edited)]
   const kept = [...csvToSet(present)].filter((item) => has.has(item) || !had.has(item))
   const added = [...has].filter((item) => !had.has(item))

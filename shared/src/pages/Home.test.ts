@@ -121,6 +121,32 @@ it('saves the changed filters and the resume before it starts', async () => {
   await vi.waitFor(() => expect(home.page.text()).toContain('В очереди'))
 })
 
+it('starts nothing under conditions that were changed elsewhere, and shows them', async () => {
+  const home = await openPage()
+  filters = { ...freshFilters(), salary_min: 90_000 }
+  await start(home)
+  expect(home.sent()).toEqual([])
+  expect(home.page.text()).toContain('Условия запуска изменились')
+  expect(home.page.text()).toContain('от 90')
+  await start(home)
+  expect(home.sent().at(-1)?.name).toBe('POST /apply')
+})
+
+it('keeps what is edited while the start asks the server, and asks for another confirmation', async () => {
+  const home = await openPage()
+  await home.press('Запустить автоотклик')
+  let tell: (answer: object) => void = () => {}
+  special['GET /settings'] = () => new Promise((resolve) => (tell = resolve))
+  await home.press('Начать отправку откликов')
+  await home.press('Настройки откликов')
+  await home.press('Обычный')
+  special = {}
+  tell({ ...settings, filters, hh_session_id: 1 })
+  await vi.waitFor(() => expect(home.page.text()).toContain('Условия запуска изменились'))
+  await home.press('Сохранить настройки')
+  expect(home.sent()).toEqual([{ name: 'PUT /settings', body: { search_mode: 'normal' } }])
+})
+
 it('repeats a start whose answer was lost under the same key, and follows it when it had arrived', async () => {
   special['POST /apply'] = () => json({ detail: 'Сервис отдыхает' }, 503)
   const home = await openPage()

@@ -4,6 +4,7 @@ import { buildApplySettingsSummary } from '@shared/components/applySettings/appl
 import { useApplySettingsController } from '@shared/components/applySettings/useApplySettingsController'
 import { useLatest } from '@shared/composables/useLatest'
 import { type AccountFilters, freshFilters, readFilters } from '@shared/lib/accountFilters'
+import { requireHhAccount } from '@shared/lib/requireHhAccount'
 import { settingsQuery } from '@shared/lib/serverQueries'
 import { plainCopy } from '@shared/utils/plainCopy'
 import type { LaunchState } from './launchState'
@@ -83,6 +84,25 @@ export function useLaunchSettings(page: LaunchState) {
     record.forgetEdits()
   }
 
+  /**
+   * Shows what has been changed elsewhere since the settings were loaded. After edits everything stays as it is, because
+   * a run then saves all that the user sees. Rejects when the server can't be asked.
+   */
+  async function catchUp(): Promise<void> {
+    if (record.runDirty) return
+    // Also for a user who has left the page meanwhile.
+    const { generation } = page
+    await requireHhAccount(accountId.value ?? undefined)
+    const settings = settingsQuery.data.value
+    // What the user has edited meanwhile stays.
+    if (!settings || generation !== page.generation || record.runDirty || record.letterProblem()) return
+    // The resume may have been chosen for the next run only, and the model is the default if none is saved.
+    const { selectedResume, applyModel } = controller.state
+    hydrate(settings)
+    record.takeResume(selectedResume)
+    controller.state.applyModel ??= applyModel
+  }
+
   async function retry(): Promise<void> {
     if (hydration.value === 'loading') return
     const isCurrent = latest.capture()
@@ -111,6 +131,7 @@ export function useLaunchSettings(page: LaunchState) {
     beginLoad,
     readBlacklist,
     show,
+    catchUp,
     retry,
   })
 }

@@ -22,13 +22,19 @@ import type { LaunchLoad } from './useLaunchLoad'
 const CHANGED = 'Условия запуска изменились. Проверь настройки и подтверди отправку ещё раз.'
 const SWITCHED = 'Аккаунт HH сменился — загрузили его настройки откликов. Проверь их и запусти ещё раз.'
 
+interface LaunchReview {
+  /** Changes with the conditions. */
+  fingerprint: string
+  summary: LaunchReviewSummary
+}
+
 /**
  * Starts a run in two steps. First the user reviews the settings, and nothing is sent. When they confirm, the changed
  * settings and the resume are saved, and then the run is started.
  */
 export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: LaunchConditions) {
   const { account, settings, resumes, form } = conditions
-  const review = shallowRef<{ fingerprint: string; summary: LaunchReviewSummary } | null>(null)
+  const review = shallowRef<LaunchReview | null>(null)
   /** The user has confirmed the current review, or the last one if none is open. */
   const tried = ref(false)
   /** The search query of the last run that was started on this page. */
@@ -61,7 +67,7 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
       return
     }
     tried.value = true
-    await start(confirmed.summary.query, confirmed.summary.target)
+    await start(confirmed)
     if (review.value === confirmed) closeReview()
   }
 
@@ -69,18 +75,20 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
    * Saves the settings and starts the run, even if the user leaves the page meanwhile. The request doesn't say for
    * which user and HH account it is, so nothing is started after a sign-out or when another account has become active.
    */
-  async function start(query: string, target: number): Promise<void> {
+  async function start({ fingerprint, summary }: LaunchReview): Promise<void> {
     const session = sessionEpoch.value
     const active = activeHhAccount.value
     const isSignedOut = () => session !== sessionEpoch.value
     page.starting = true
     page.error = ''
     try {
+      await settings.catchUp()
+      if (launchFingerprint(conditions) !== fingerprint) throw new Error(CHANGED)
       settings.record.takeResume(resumes.chosen?.url ?? null)
       await settings.record.storeForRun()
       if (isSignedOut()) throw new Error()
       if (active !== activeHhAccount.value) throw new HhAccountChanged()
-      await send(query, target)
+      await send(summary.query, summary.target)
     } catch (failure) {
       if (isSignedOut()) return tellStartFailure(page, t('Вход закончился раньше. Войди и запусти ещё раз.'))
       const isReloading = failure instanceof HhAccountChanged && !page.left

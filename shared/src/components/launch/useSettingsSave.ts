@@ -90,7 +90,8 @@ export function useSettingsSave({ page, controller, filters, isReady, account, o
       keep(patch)
       if (edited) onSaved()
     } catch (failure) {
-      if (failure instanceof SettingsNotSaved) keep(failure.heldOf(patch))
+      // Without edits it was only the resume of a run.
+      if (edited && failure instanceof SettingsNotSaved) keep(failure.heldOf(patch))
       throw failure
     } finally {
       if (former === end) storing.value = false
@@ -153,16 +154,15 @@ export function useSettingsSave({ page, controller, filters, isReady, account, o
   }
 
   /** Returns the settings from before the user's edits, in the form in which the page holds them. */
-  function savedForm(): ApplyForm | undefined {
-    const before = tracker.saved()
-    return before && readApplyForm({ ...before, filters: before })
+  function savedForm(): ApplyForm {
+    const before = tracker.saved() ?? values()
+    return readApplyForm({ ...before, filters: before })
   }
 
   /** True also while the user has chosen a letter of their own and not written it, which isn't `dirty`. */
-  const edited = computed(() => {
-    const before = isReady() ? savedForm() : undefined
-    return dirty.value || (before !== undefined && before.coverLetterMode !== state.coverLetterMode)
-  })
+  const edited = computed(
+    () => dirty.value || (isReady() && savedForm().coverLetterMode !== state.coverLetterMode),
+  )
 
   /** Returns the cover letter that the user has typed but not saved; empty if there is none. */
   function typedLetter(): string {
@@ -186,10 +186,12 @@ export function useSettingsSave({ page, controller, filters, isReady, account, o
 
   return reactive({
     dirty,
+    /** Some of the values that a run uses are unsaved: `storeForRun` saves them all. */
+    runDirty: tracker.dirty,
     edited,
     saving,
-    /** True for a moment after a save. */
-    saved: saved.on,
+    /** True for a moment after a save, unless the user goes on editing. */
+    saved: computed(() => saved.on.value && !dirty.value),
     showSaved: saved.start,
     error,
     /** Returns the filters and the letter in the form that the server expects. */
