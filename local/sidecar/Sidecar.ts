@@ -1,5 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { waitAtMost } from '../../shared/src/utils/waitAtMost'
 import type { SidecarScenario } from '../scenarios/Scenario'
 import { ApplicationReports } from './account/ApplicationReports'
 import { ServiceSession } from './account/ServiceSession'
@@ -10,6 +11,9 @@ import type { LaunchArguments } from './launchArguments'
 import { Pace } from './runs/Pace'
 import { StateFile } from './state/StateFile'
 import { type Board, isUnfinished, newUserState, type Task, type UserState } from './state/UserState'
+
+/** How long a run waits for the limits before it starts with those that are known. */
+const LIMITS_MS = 1000
 
 /** The sidecar's state and services, shared by all endpoints. */
 export class Sidecar {
@@ -98,7 +102,9 @@ export class Sidecar {
   /** Called before each run. Throws a 409 unless the service confirms the sign-in. */
   async prepareRun(): Promise<void> {
     await this.session.confirm()
-    await this.reports.learnLimits()
+    // While runs report many applications, it can take long. The window would give up, and the run start all the same.
+    const learned = this.reports.learnLimits()
+    await (this.reports.areKnown ? waitAtMost(LIMITS_MS, learned) : learned)
   }
 
   save(): void {

@@ -56,7 +56,13 @@ routes
       ...(Object.fromEntries(saved) as Record<string, string>),
     }
   })
+let workingFor: number | null = null
 accountEndpoints(routes, sidecar, () => {
+  const { userId } = sidecar.session
+  // After a session has ended, someone else may sign in: the former user's runs don't go on in their window.
+  if (workingFor !== userId)
+    for (const run of [...scheduler.running, single.current, review.current]) run?.stop('auth_required')
+  workingFor = userId
   if (!Object.keys(sidecar.state.data.users).length) seedUser(sidecar, scheduler)
   scheduler.pump()
   sidecar.reports.send()

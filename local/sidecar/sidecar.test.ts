@@ -187,6 +187,39 @@ it('leaves no search or run unfinished after a restart', async () => {
   })
 })
 
+it('finishes a run whose user’s session has ended', async () => {
+  const sidecar = await start()
+  await pace(sidecar, 0)
+  const id = await create(sidecar, applyTask('hh'))
+  await service.control('/faults', { path: '/api/auth/me', times: 1, status: 401, body: {} })
+  expect((await sidecar.call('POST', '/tasks', applyTask('hh'))).status).toBe(409)
+  await pace(sidecar, 500)
+  await sidecar.event(({ type, task }) => type === 'task_update' && (task as Task).state === 'completed')
+  await sidecar.call('POST', '/auth/token', { jwt: service.token })
+  expect(await taskOf(sidecar, id)).toMatchObject({ state: 'completed', result: { applied: 5 } })
+})
+
+it.each([
+  ['task', '/tasks', applyTask('hh')],
+  ['run', '/run/start', applyTask('hh').params],
+  ['search', '/review/collect', { query: 'бухгалтер', target_vacancies: 8, platform: 'hh' }],
+])(
+  'stops the %s of a user whose session has ended as soon as someone else signs in',
+  async (_, path, body) => {
+    const sidecar = await start()
+    await pace(sidecar, 0)
+    expect((await sidecar.call('POST', path, body)).status).toBe(200)
+    await sidecar.call('POST', '/__control/session', { lose: true })
+
+    // The service is silent, so the sidecar believes the token.
+    await service.control('/faults', { path: '/api/auth/me', times: 1, status: 503, body: {} })
+    const jwt = ['', Buffer.from('{"sub":"99"}').toString('base64url'), ''].join('.')
+    expect((await sidecar.call('POST', '/auth/token', { jwt })).status).toBe(200)
+    await sidecar.event(({ type }) => type === 'run_finished' || type === 'review_failed')
+    expect((await sidecar.call('DELETE', '/auth/token')).status).toBe(200)
+  },
+)
+
 it('finishes a run while nothing can be written, and writes it later', async () => {
   const first = await start()
   // With a folder in place of the temporary file every write fails, as on a full disk.
@@ -209,7 +242,7 @@ it('reports what it sent, so that the service counts it', async () => {
   await expect.poll(today).toBe(before + 5)
 })
 
-it.each([{}, { platforms: {}, linkedin_governor: { daily_limit: 0, week: 12, weekly_limit: 0 } }])(
+it.each([null, {}, { platforms: {}, linkedin_governor: { daily_limit: 0, week: 12, weekly_limit: 0 } }])(
   'applies without a limit where the service names none: %j',
   async (body) => {
     await service.control('/faults', { path: '/api/limits', status: 200, body })

@@ -1,6 +1,6 @@
 import type { Vacancy } from '../market/Vacancy'
 import type { Sidecar } from '../Sidecar'
-import { type Board, BOARDS } from '../state/UserState'
+import { type Board, BOARDS, type UserState } from '../state/UserState'
 import { callService } from './serviceApi'
 
 const TIMEOUT_MS = 5000
@@ -25,14 +25,17 @@ export class ApplicationReports {
   #last = Promise.resolve()
   #learning: Promise<void> | null = null
   readonly #left = new Map<Board, number>()
+  /** Whether the service has told the limits since the start. */
+  areKnown = false
 
   constructor(sidecar: Sidecar) {
     this.#sidecar = sidecar
   }
 
-  add({ board: platform, title, employer, url }: Vacancy): void {
+  /** `user` owns the run: someone else may have signed in since it began. */
+  add(user: UserState, { board: platform, title, employer, url }: Vacancy): void {
     const sentAt = new Date().toISOString()
-    this.#sidecar.user.unreported.push({ platform, title, employer, url, sent_at: sentAt })
+    user.unreported.push({ platform, title, employer, url, sent_at: sentAt })
     this.#left.set(platform, this.left(platform) - 1)
     this.send()
   }
@@ -52,12 +55,13 @@ export class ApplicationReports {
         token: session.token(),
         timeoutMs: TIMEOUT_MS,
       })
-      if (answer?.status === 200) this.#take(answer.body as Limits)
+      if (answer?.status === 200) this.#take(answer.body ?? {})
     })
     return this.#learning
   }
 
   #take({ platforms, linkedin_governor: governor }: Limits): void {
+    this.areKnown = true
     for (const board of BOARDS) {
       const { used, limit } = platforms?.[board] ?? { used: 0, limit: null }
       const allowed = [(limit ?? Infinity) - used]

@@ -35,7 +35,7 @@ export function applyWork(
     tally,
     chosen: options.chosen,
     saveSnapshot: (vacancy) => saveSnapshot(sidecar.folder, vacancy),
-    onApplied: (vacancy) => sidecar.reports.add(vacancy),
+    onApplied: (vacancy) => sidecar.reports.add(user, vacancy),
     isAtLimit: () => sidecar.reports.left(params.platform ?? 'hh') <= 0,
   })
   return {
