@@ -44,12 +44,14 @@ it('adds a company by Enter without submitting the form around, and is locked wh
   expect(editor.findAll('input, button').every((control) => 'disabled' in control.attributes())).toBe(true)
 })
 
+const WORDS = ['go', 'vue']
 it.each([
   ['the clicked chip is gone', '[aria-label="Удалить vue"]', ['go']],
   ['a word was added with the button', '[aria-label="Добавить"]', ['go', 'vue', 'rust']],
+  ['a word was there already', '[aria-label="Добавить"]', WORDS],
 ])('goes on in the text field when %s', async (_, pressed, words) => {
   const field = mount(ChipsField, {
-    props: { words: ['go', 'vue'], name: 'Навыки', compact: true, modelValue: 'rust' },
+    props: { words: WORDS, name: 'Навыки', compact: true, modelValue: 'rust' },
     attachTo: document.body,
   })
   const button = field.get<HTMLElement>(pressed)
