@@ -28,6 +28,8 @@ it.each([
   expect([subscriptions.all.length, subscriptions.isListOpen, errors()]).toEqual(
     isDone ? [2, true, 0] : [1, false, 1],
   )
+  if (isDone) await subscriptions.subscribe()
+  expect(held.length).toBe(isDone ? 2 : 1)
   await subscriptions.remove(1)
   expect([subscriptions.all.map(({ id }) => id), errors()]).toEqual(isDone ? [[2], 0] : [[1], 2])
 })

@@ -1,5 +1,6 @@
 import { computed, reactive, ref } from 'vue'
 import { api, type FilterSubscription } from '@shared/api'
+import { useKeptView } from '@shared/composables/useKeptView'
 import { useLoad } from '@shared/composables/useLoad'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
@@ -29,12 +30,20 @@ export function useFilterSubscriptions(current: () => SubscriptionFilters) {
   const saving = ref(false)
   const isListOpen = ref(false)
   const toast = useToast()
+  /** The ids of the subscriptions that were made on this page, by their filters. "Back" brings the same filters again. */
+  const { made } = useKeptView('subscriptions', { made: ref(new Map<string, number | undefined>()) })
 
   async function subscribe(): Promise<void> {
     const filters = current()
     if (saving.value) return
     if (!hasSubscribableFilters(filters)) {
       toast.error(t('Выбери хотя бы один фильтр — без них пришлём в Telegram все новые вакансии подряд'))
+      return
+    }
+    const text = JSON.stringify(filters)
+    if (list.data?.some(({ id }) => id === made.value.get(text))) {
+      // The same again would bring every vacancy twice.
+      isListOpen.value = true
       return
     }
     const labels = {
@@ -46,7 +55,10 @@ export function useFilterSubscriptions(current: () => SubscriptionFilters) {
     const label = buildSubLabel(filters, labels)
     const fallback = t('Не удалось создать подписку. Попробуй ещё раз')
     saving.value = true
+    if (!list.data) await list.refresh()
     const before = list.data
+    // Different filters can have the same label, so a new subscription is recognised by its id.
+    const isNew = ({ id }: FilterSubscription) => before?.every((one) => one.id !== id)
     try {
       try {
         await api.createSubscription({ label, filters: { ...filters } })
@@ -54,10 +66,9 @@ export function useFilterSubscriptions(current: () => SubscriptionFilters) {
       } catch (failure) {
         // When only the answer was lost, a second attempt would bring every vacancy twice.
         const isListed = isAnswerLost(failure) && (await list.refresh())
-        // Different filters can have the same label, so a new subscription is recognised by its id.
-        const isNew = ({ id }: FilterSubscription) => before?.every((one) => one.id !== id)
         if (!isListed || !list.data?.some(isNew)) throw failure
       }
+      made.value.set(text, list.data?.find(isNew)?.id)
       isListOpen.value = true
     } catch (failure) {
       toast.error(failureText(failure, fallback))
