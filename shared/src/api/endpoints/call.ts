@@ -60,13 +60,13 @@ export function itemsOf<List extends readonly unknown[]>(answer: { items?: List 
 }
 
 /**
- * The same for lists that some servers leave out when they are empty. Throws if the answer isn't an object: then it
- * comes from something else than the service, such as the sign-in page of a public network.
+ * The same for lists that some servers leave out when they are empty. Throws if the answer names an error, or isn't an
+ * object: then it comes from something else than the service, such as the sign-in page of a public network.
  */
 export function optionalItemsOf<List extends readonly unknown[]>(
-  answer: { items?: List | null } | null,
+  answer: { items?: List | null; error?: string | null } | null,
 ): List | [] {
-  if (!isRecord(answer)) throw new TypeError('The answer is no object.')
+  if (!isRecord(answer) || answer.error) throw new TypeError('The answer is no list.')
   return answer.items ?? []
 }
 
