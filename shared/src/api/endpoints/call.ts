@@ -60,15 +60,18 @@ export function itemsOf<List extends readonly unknown[]>(answer: { items?: List 
 }
 
 /**
- * The same for lists that some servers leave out when they are empty. Throws if the answer names an error, or isn't an
- * object: then it comes from something else than the service, such as the sign-in page of a public network.
+ * Returns an answer from which some servers leave out an empty list. Throws if it names an error, or isn't an object:
+ * then it comes from something else than the service, such as the sign-in page of a public network.
  */
-export function optionalItemsOf<List extends readonly unknown[]>(
-  answer: { items?: List | null; error?: string | null } | null,
-): List | [] {
+export function listAnswer<T extends object>(answer: T | null): T {
   if (!isRecord(answer) || answer.error) throw new TypeError('The answer is no list.')
-  return answer.items ?? []
+  return answer
 }
+
+/** Returns the items of such an answer. */
+export const optionalItemsOf = <List extends readonly unknown[]>(
+  answer: { items?: List | null } | null,
+): List | [] => listAnswer(answer).items ?? []
 
 /** Reads a list, which the server may leave out when it is empty. */
 export async function getItems<T>(url: string, options?: RequestOptions): Promise<T[]> {

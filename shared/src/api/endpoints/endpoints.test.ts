@@ -114,6 +114,16 @@ it('reads a list that the server has left out as empty, but no answer that isnâ€
   }
 })
 
+it.each([api.getHhSessions, api.getLikedVacancies, api.getRadars, api.getRoastHistory, api.resumeHistory])(
+  'never reads an error as an empty list: %o',
+  async (read) => {
+    fakeService(() => ({}))
+    await read()
+    fakeService(() => ({ error: 'internal_error' }))
+    await expect(read()).rejects.toThrow()
+  },
+)
+
 it('uploads files as forms, whose type the network layer chooses', async () => {
   const calls = fakeService()
   const file = new File(['%PDF'], 'cv.pdf')

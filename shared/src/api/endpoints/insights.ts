@@ -1,4 +1,4 @@
-import { type CallContext, type Envelope, exchange, get, query } from './call'
+import { type CallContext, type Envelope, exchange, get, listAnswer, query } from './call'
 import type { NamedCount } from './serverRuns'
 
 export interface ReplyEvent {
@@ -153,7 +153,7 @@ export const insightEndpoints = {
     ),
   getMarketStats: (text: string, sources?: string[] | null, days?: number | null) =>
     get<MarketAnalysis>(`/market${query({ query: text, sources: sources?.join(',') || undefined, days })}`),
-  getAchievements: () => get<AchievementsOverview>('/achievements'),
+  getAchievements: async () => listAnswer(await get<AchievementsOverview>('/achievements')),
   getSkillTests: () => exchange<Envelope & { items?: SkillTest[] | null }>('GET', '/skill-tests'),
   startSkillTest: (testIndex: number, testName: string, level: string, kind: string) =>
     exchange<Envelope>('POST', '/skill-tests/start', {

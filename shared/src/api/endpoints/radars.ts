@@ -1,5 +1,5 @@
 import { retainedOperation } from '@shared/api/retainedOperations'
-import { type Envelope, exchange, get, getItems, idempotencyKey, path, send } from './call'
+import { type Envelope, exchange, get, getItems, idempotencyKey, listAnswer, path, send } from './call'
 import type { SearchFilters } from './searchFilters'
 
 export type RadarMode = 'notify' | 'apply'
@@ -99,7 +99,10 @@ export interface SavedQuery {
 }
 
 export const radarEndpoints = {
-  getRadars: () => get<RadarList>('/radars'),
+  async getRadars() {
+    const answer = await get<RadarList>('/radars')
+    return answer?.radars ? answer : listAnswer(answer)
+  },
   addRadar: (data: RadarPayload) => exchange<Envelope & { id?: number }>('POST', '/radars', data),
   updateRadar: (id: number, data: RadarPayload | { is_active: boolean }) =>
     exchange<Envelope>('PUT', path`/radars/${id}`, data),

@@ -8,6 +8,7 @@ import {
   forActiveAccount,
   get,
   idempotencyKey,
+  listAnswer,
   path,
   query,
 } from './call'
@@ -125,8 +126,10 @@ export const resumeReviewEndpoints = {
   },
   getRoastPresets: (context?: CallContext) =>
     get<{ presets?: RoastPreset[]; default?: string | null }>('/roast/presets', context),
-  getRoastHistory: (offset = 0) =>
-    get<{ items?: RoastHistoryItem[]; has_more?: boolean }>(`/roast/history${query({ offset })}`),
+  getRoastHistory: async (offset = 0) =>
+    listAnswer(
+      await get<{ items?: RoastHistoryItem[]; has_more?: boolean }>(`/roast/history${query({ offset })}`),
+    ),
   getRoastHistoryDetail: (id: number | string) =>
     get<{ item?: RoastHistoryItem & { roast_result?: string | null } }>(path`/roast/history/${id}`),
 
@@ -171,7 +174,8 @@ export const resumeReviewEndpoints = {
       { timeoutMs: timeoutFor('/resume/undo') },
     ),
 
-  resumeHistory: () => get<{ snapshots?: ResumeHistorySnapshot[] }>('/resume-history'),
+  resumeHistory: async () =>
+    listAnswer(await get<{ snapshots?: ResumeHistorySnapshot[] }>('/resume-history')),
   resumeHistoryRestore: (snapshotId: number | string) =>
     exchange<Envelope>(
       'POST',
