@@ -21,7 +21,7 @@ it.each([
     return Promise.reject(new TypeError())
   })
   const subscriptions = effectScope().run(() => useFilterSubscriptions(() => ({ tech_stack: ['SQL'] })))!
-  const errors = () => useToastState().toasts.value.length
+  const errors = () => useToastState().toasts.value.filter(({ type }) => type === 'error').length
   await subscriptions.load()
 
   await subscriptions.subscribe()

@@ -43,6 +43,7 @@ export function useFilterSubscriptions(current: () => SubscriptionFilters) {
     const text = JSON.stringify(filters)
     if (list.data?.some(({ id }) => id === made.value.get(text))) {
       // The same again would bring every vacancy twice.
+      toast.info(t('Такая подписка уже есть'))
       isListOpen.value = true
       return
     }
