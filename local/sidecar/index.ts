@@ -59,9 +59,12 @@ routes
 let workingFor: number | null = null
 accountEndpoints(routes, sidecar, () => {
   const { userId } = sidecar.session
-  // After a session has ended, someone else may sign in: the former user's runs don't go on in their window.
-  if (workingFor !== userId)
-    for (const run of [...scheduler.running, single.current, review.current]) run?.stop('auth_required')
+  if (workingFor !== userId) {
+    // After a session has ended, someone else may sign in: the former user's work doesn't go on in their window.
+    for (const run of [...scheduler.running, single.current, review.current]) run?.stop('cancelled')
+    login.finish({ ok: false, error: 'closed' })
+    sidecar.reports.forgetLimits()
+  }
   workingFor = userId
   if (!Object.keys(sidecar.state.data.users).length) seedUser(sidecar, scheduler)
   scheduler.pump()

@@ -215,7 +215,7 @@ it.each([
     await service.control('/faults', { path: '/api/auth/me', times: 1, status: 503, body: {} })
     const jwt = ['', Buffer.from('{"sub":"99"}').toString('base64url'), ''].join('.')
     expect((await sidecar.call('POST', '/auth/token', { jwt })).status).toBe(200)
-    await sidecar.event(({ type }) => type === 'run_finished' || type === 'review_failed')
+    await sidecar.event(({ type }) => type === 'run_finished' || type === 'review_ready')
     expect((await sidecar.call('DELETE', '/auth/token')).status).toBe(200)
   },
 )
@@ -251,6 +251,18 @@ it.each([null, {}, { platforms: {}, linkedin_governor: { daily_limit: 0, week: 1
     expect(task.result).toMatchObject({ applied: 3, stop_reason: 'target_reached' })
   },
 )
+
+it('ends no run at a limit that the service may have lifted since', async () => {
+  const reached = { platforms: { hh: { used: 200, limit: 200 } } }
+  const sidecar = await start()
+  // A task asks before it is accepted, and again when it starts.
+  await service.control('/faults', { path: '/api/limits', times: 2, status: 200, body: reached })
+  const first = await finish(sidecar, await create(sidecar, applyTask('hh')))
+  expect(first.result).toMatchObject({ applied: 0, stop_reason: 'daily_limit' })
+  await service.control('/faults', { path: '/api/limits', delayMs: 1500 })
+  const second = await finish(sidecar, await create(sidecar, applyTask('hh')))
+  expect(second.result).toMatchObject({ applied: 5, stop_reason: 'target_reached' })
+})
 
 it('continues with a new resume as a new task, and stops at the limit that the service names', async () => {
   const sidecar = await start({ scenario: 'default' })

@@ -24,8 +24,10 @@ export class ApplicationReports {
   /** Reports and questions about the limits go one by one: a report on its way might count twice, or not at all. */
   #last = Promise.resolve()
   #learning: Promise<void> | null = null
+  /** Questions about the limits whose answers are on their way. */
+  #asked = 0
   readonly #left = new Map<Board, number>()
-  /** Whether the service has told the limits since the start. */
+  /** Whether the service has told the limits of the user who is signed in. */
   areKnown = false
 
   constructor(sidecar: Sidecar) {
@@ -45,19 +47,33 @@ export class ApplicationReports {
     return this.#left.get(board) ?? Infinity
   }
 
+  /** Whether the board allowed no more applications, and an answer is on its way that may say otherwise. */
+  isAsking(board: Board): boolean {
+    return this.#asked > 0 && this.left(board) <= 0
+  }
+
+  /** Call it when someone else has signed in. */
+  forgetLimits(): void {
+    this.areKnown = false
+    this.#left.clear()
+  }
+
   /** Asks the service for the limits, which also change with the time and with its own runs. */
   learnLimits(): Promise<void> {
-    this.#learning ??= this.#afterOthers(async () => {
-      this.#learning = null
-      const { session, apiOrigin } = this.#sidecar
-      if (session.userId === null) return
-      const answer = await callService(apiOrigin, '/limits', {
-        token: session.token(),
-        timeoutMs: TIMEOUT_MS,
-      })
-      if (answer?.status === 200) this.#take(answer.body ?? {})
-    })
+    if (!this.#learning) {
+      this.#asked++
+      this.#learning = this.#afterOthers(() => this.#ask()).finally(() => this.#asked--)
+    }
     return this.#learning
+  }
+
+  async #ask(): Promise<void> {
+    this.#learning = null
+    const { session, apiOrigin } = this.#sidecar
+    const { userId } = session
+    if (userId === null) return
+    const answer = await callService(apiOrigin, '/limits', { token: session.token(), timeoutMs: TIMEOUT_MS })
+    if (answer?.status === 200 && session.userId === userId) this.#take(answer.body ?? {})
   }
 
   #take({ platforms, linkedin_governor: governor }: Limits): void {
@@ -81,24 +97,25 @@ export class ApplicationReports {
     return (this.#last = this.#last.then(work, work))
   }
 
-  /** Sends all stored reports in the background. */
+  /** Sends all stored reports in the background, one after the other: a question about the limits comes in between. */
   send(delayMs = 0): void {
     clearTimeout(this.#timer)
-    this.#timer = setTimeout(() => void this.#afterOthers(() => this.#sendAll()), delayMs).unref()
+    this.#timer = setTimeout(() => void this.#afterOthers(() => this.#sendNext()), delayMs).unref()
   }
 
-  async #sendAll(): Promise<void> {
-    for (let user = this.#sidecar.userOrNull; user?.unreported.length; user = this.#sidecar.userOrNull) {
-      const [body] = user.unreported
-      const options = { token: this.#sidecar.session.token(), timeoutMs: TIMEOUT_MS }
-      const answer = await callService(this.#sidecar.apiOrigin, '/agent/applications', {
-        ...options,
-        method: 'POST',
-        body,
-      })
-      if (!answer || TRY_AGAIN.has(answer.status) || answer.status >= 500) return this.send(RETRY_MS)
-      user.unreported.shift()
-      this.#sidecar.save()
-    }
+  async #sendNext(): Promise<void> {
+    const user = this.#sidecar.userOrNull
+    const [body] = user?.unreported ?? []
+    if (!user || !body) return
+    const answer = await callService(this.#sidecar.apiOrigin, '/agent/applications', {
+      token: this.#sidecar.session.token(),
+      timeoutMs: TIMEOUT_MS,
+      method: 'POST',
+      body,
+    })
+    if (!answer || TRY_AGAIN.has(answer.status) || answer.status >= 500) return this.send(RETRY_MS)
+    user.unreported.shift()
+    this.#sidecar.save()
+    this.send()
   }
 }

@@ -21,12 +21,15 @@ interface ApplyJob {
   saveSnapshot: (vacancy: Vacancy) => void
   /** Called after each application that was sent. */
   onApplied: (vacancy: Vacancy) => void
-  /** Whether the board allows no more applications now. */
+  /** Whether the board allows no more applications, as far as is known. */
   isAtLimit: () => boolean
+  /** Whether a newer answer to that is on its way. */
+  isAskingForLimit: () => boolean
 }
 
 const WORK_MS = { careful: 2600, normal: 1600, fast: 800 }
 const SKIP_MS = 500
+const LOOK_MS = 500
 /** At speed "fast", HH and Avito show a captcha after this many applications. */
 const CAPTCHA_AFTER = 4
 const RANDOM_SKIP_EVERY = 10
@@ -88,8 +91,14 @@ export function* applyProgram(job: ApplyJob): Program {
   let captchaPassed = params.speed !== 'fast' || params.platform === 'linkedin'
   for (const [index, vacancy] of fresh.entries()) {
     if (done >= target) return 'target_reached'
-    if (!check && job.isAtLimit()) return 'daily_limit'
     const progress = progressAt(done, target)
+    while (!check && job.isAskingForLimit())
+      yield {
+        message: say('Уточняю лимит откликов', 'Checking the application limit'),
+        progress,
+        workMs: LOOK_MS,
+      }
+    if (!check && job.isAtLimit()) return 'daily_limit'
     if (!captchaPassed && done >= CAPTCHA_AFTER) {
       yield { message: 'Реши капчу в окне браузера.', progress, workMs: 0, needs: 'captcha' }
       captchaPassed = true

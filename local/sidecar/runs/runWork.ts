@@ -25,7 +25,8 @@ export function applyWork(
   params: ApplyParams,
   options: { accountId?: number; chosen?: Vacancy[] } = {},
 ): Work {
-  const { user } = sidecar
+  const { user, reports } = sidecar
+  const board = params.platform ?? 'hh'
   const tally: Tally = newTally(params)
   const account = user.hhAccounts.find(({ id }) => id === options.accountId) ?? null
   const program = applyProgram({
@@ -35,8 +36,9 @@ export function applyWork(
     tally,
     chosen: options.chosen,
     saveSnapshot: (vacancy) => saveSnapshot(sidecar.folder, vacancy),
-    onApplied: (vacancy) => sidecar.reports.add(user, vacancy),
-    isAtLimit: () => sidecar.reports.left(params.platform ?? 'hh') <= 0,
+    onApplied: (vacancy) => reports.add(user, vacancy),
+    isAskingForLimit: () => reports.isAsking(board),
+    isAtLimit: () => reports.left(board) <= 0,
   })
   return {
     program,
