@@ -33,3 +33,23 @@ it.each([
   await subscriptions.remove(1)
   expect([subscriptions.all.map(({ id }) => id), errors()]).toEqual(isDone ? [[2], 0] : [[1], 2])
 })
+
+it('makes one subscription although nobody could tell at first whether it had arrived', async () => {
+  const held: { id: number; label: string }[] = []
+  let isAway = false
+  fakeService(({ method, path, body }) => {
+    if (!path.includes('/subscriptions')) return {}
+    if (method === 'POST') {
+      held.push({ id: 1, label: (body as { label: string }).label })
+      isAway = true
+    }
+    return isAway ? Promise.reject(new TypeError()) : json(held)
+  })
+  const subscriptions = effectScope().run(() => useFilterSubscriptions(() => ({ q: 'SQL' })))!
+  await subscriptions.load()
+  for (const away of [false, true, false]) {
+    isAway = away
+    await subscriptions.subscribe()
+  }
+  expect([held.length, subscriptions.all.length, subscriptions.isListOpen]).toEqual([1, 1, true])
+})

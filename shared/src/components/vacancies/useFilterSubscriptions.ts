@@ -32,6 +32,8 @@ export function useFilterSubscriptions(current: () => SubscriptionFilters) {
   const toast = useToast()
   /** The ids of the subscriptions that were made on this page, by their filters. "Back" brings the same filters again. */
   const { made } = useKeptView('subscriptions', { made: ref(new Map<string, number | undefined>()) })
+  /** The latest request of which nobody knows whether it arrived, and the subscriptions from before it. */
+  let unsure: { text: string; before: readonly FilterSubscription[] | null } | undefined
 
   async function subscribe(): Promise<void> {
     const filters = current()
@@ -56,17 +58,22 @@ export function useFilterSubscriptions(current: () => SubscriptionFilters) {
     const label = buildSubLabel(filters, labels)
     const fallback = t('Не удалось создать подписку. Попробуй ещё раз')
     saving.value = true
-    if (!list.data) await list.refresh()
-    const before = list.data
+    const repeated = unsure?.text === text ? unsure : undefined
+    const isListKnown = repeated || !list.data ? await list.refresh() : true
+    const before = repeated ? repeated.before : list.data
     // Different filters can have the same label, so a new subscription is recognised by its id.
     const isNew = ({ id }: FilterSubscription) => before?.every((one) => one.id !== id)
+    const hasArrived = () => list.data?.some((one) => isNew(one) && one.label === label)
     try {
+      if (repeated && !isListKnown) throw new Error()
       try {
-        await api.createSubscription({ label, filters: { ...filters } })
+        if (!repeated || !hasArrived()) await api.createSubscription({ label, filters: { ...filters } })
         await list.refresh()
       } catch (failure) {
         // When only the answer was lost, a second attempt would bring every vacancy twice.
-        const isListed = isAnswerLost(failure) && (await list.refresh())
+        const isLost = isAnswerLost(failure)
+        const isListed = isLost && (await list.refresh())
+        if (isLost && !isListed) unsure = { text, before }
         if (!isListed || !list.data?.some(isNew)) throw failure
       }
       made.value.set(text, list.data?.find(isNew)?.id)
