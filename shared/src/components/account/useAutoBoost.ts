@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, reactive, readonly, ref, watch } from 'vue'
-import { api, wasNeverSent } from '@shared/api'
+import { api, ApiError } from '@shared/api'
 import type { useSettingsForm } from '@shared/composables/useSettingsForm'
 import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
@@ -65,16 +65,16 @@ export function useAutoBoost(
     if (boosting.value) return
     boosting.value = true
     error.value = ''
-    let isUnsent = false
+    let offline = false
     try {
       await boostResumes()
     } catch (failure) {
       error.value =
         lostBoostText(failure) ?? failureText(failure, t('Не удалось выполнить действие. Попробуй ещё раз.'))
-      isUnsent = wasNeverSent(failure)
+      offline = failure instanceof ApiError && failure.offline === true
     }
     // After a failure too: the resume may have been moved up, or HH may have a pause that this page doesn't know of.
-    if (!isUnsent) await form.reloadBoost()
+    if (!offline) await form.reloadBoost()
     boosting.value = false
   }
 
