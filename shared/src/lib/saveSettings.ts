@@ -6,6 +6,7 @@ import { failureText } from './failureText'
 import { isAnswerLost } from './isAnswerLost'
 import { requireHhAccount } from './requireHhAccount'
 import { settingsQuery } from './serverQueries'
+import { onServerStateEvent } from './serverStateBus'
 import { editsOf, UNKNOWN } from './userEdits'
 
 const READ_BACK_MS = 10_000
@@ -36,6 +37,10 @@ export class SettingsNotSaved extends Error {
 
 /** Settings that the server may have got from a save that seemed to fail. */
 const uncertain = new Set<string>()
+// Whoever signs in next reads them first.
+onServerStateEvent((event) => {
+  if (event === 'session-reset') uncertain.clear()
+})
 
 /**
  * Returns what a form has to save: what the user has changed since `before`, and all that is uncertain, because they may

@@ -1,6 +1,7 @@
 import { serializeSettings } from '@shared/composables/useDirtyTracker'
 import { csvToSet, setToCsv } from '@shared/utils/commaList'
 import { isRecord } from '@shared/utils/isRecord'
+import type { ApplyForm } from './accountFilters'
 
 /** Comma texts of words or codes, which users add and remove one by one. A resume's `experience` is a list of jobs. */
 const LISTS: ReadonlySet<string> = new Set([
@@ -22,6 +23,17 @@ const LETTER: ReadonlySet<string> = new Set([
 
 /** In place of a value from before the edits that nobody knows. No form has it. */
 export const UNKNOWN = '\0'
+
+/**
+ * Returns the form from before the edits, with `UNKNOWN` wherever the saved settings have it. Reading them into a form
+ * would turn it into a value.
+ */
+export function withUnknown(form: ApplyForm, saved: object | undefined): ApplyForm {
+  const unknown = Object.entries(saved ?? {}).filter(([, value]) => value === UNKNOWN)
+  const filters = { ...form.filters, ...Object.fromEntries(unknown) }
+  const isLetterKnown = !unknown.some(([key]) => LETTER.has(key))
+  return { ...form, filters, fixedCoverLetter: isLetterKnown ? form.fixedCoverLetter : UNKNOWN }
+}
 
 const isSame = (one: unknown, other: unknown) => serializeSettings(one) === serializeSettings(other)
 

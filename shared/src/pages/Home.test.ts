@@ -13,6 +13,7 @@ import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeServi
 import Home from './Home.vue'
 
 const RESUME = { url: 'https://hh.ru/resume/abc', title: 'Аналитик' }
+const BLACKLIST = 'GET /blacklist?hh_session_id=1'
 
 /** The data that the fake server returns. */
 let session: DashboardSession | null
@@ -51,7 +52,7 @@ function answer(call: RecordedCall) {
     case 'GET /apply/status':
       return { state: runState }
     case 'GET /models':
-      return { models: [{ id: 'deepseek', label: 'DeepSeek', free: true }] }
+      return { models: ['deepseek', 'gpt'].map((id) => ({ id, label: id, free: true })) }
     case 'POST /vacancies/count-preview':
       return { ok: true, count: 12 }
     case 'POST /apply':
@@ -130,6 +131,24 @@ it('starts nothing under conditions that were changed elsewhere, and shows them'
   expect(home.page.text()).toContain('от 90')
   await start(home)
   expect(home.sent().at(-1)?.name).toBe('POST /apply')
+})
+
+it('asks for another confirmation when what saves itself was changed elsewhere, also beside unsaved edits', async () => {
+  special[BLACKLIST] = () => ({ items: [{ id: 1, company_name: 'Ромашка' }] })
+  const home = await openPage()
+  await home.press('Обычный')
+  for (const change of [
+    () => (settings.ignore_ai_cover_letter_filter = false),
+    () => (settings.apply_model = 'gpt'),
+    () => (special[BLACKLIST] = () => ({ items: [] })),
+  ]) {
+    change()
+    await start(home)
+    expect(home.page.text()).toContain('Условия запуска изменились')
+  }
+  expect(home.sent()).toEqual([])
+  await start(home)
+  expect(home.sent().map(({ name }) => name)).toEqual(['PUT /settings', 'POST /apply'])
 })
 
 it('keeps what is edited while the start asks the server, and asks for another confirmation', async () => {
@@ -258,6 +277,34 @@ it('brings unsaved edits back after an expired session, over what was saved sinc
       'PUT /robot-reply/prompt': { prompt: '' },
     }),
   )
+})
+
+it('brings only the edits back when nobody knows whether a run’s settings were saved', async () => {
+  const before = await openPage()
+  await before.press('Обычный')
+  await before.press('Настройки откликов')
+  const onlyWithSalary = () =>
+    [...document.querySelectorAll<HTMLElement>('label')].find((each) =>
+      each.textContent.includes('Только вакансии с указанной зарплатой'),
+    )!
+  onlyWithSalary().click()
+  special['PUT /settings'] = () => {
+    special['GET /settings'] = () => json({}, 502)
+    return json({}, 502)
+  }
+  await before.press('Запуск')
+  await start(before)
+  notifyServerStateEvent('session-reset')
+  before.page.unmount()
+
+  special = {}
+  filters = { ...freshFilters(), salary_min: 300_000 }
+  const after = await openPage()
+  await after.press('Настройки откликов')
+  await after.press('Сохранить настройки')
+  expect(after.sent()).toEqual([
+    { name: 'PUT /settings', body: { search_mode: 'normal', only_with_salary: true } },
+  ])
 })
 
 it('neither starts nor saves before the saved settings are read', async () => {

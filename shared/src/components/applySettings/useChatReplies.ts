@@ -148,7 +148,8 @@ export function useChatReplies(reportError: (message: string) => void, scopeVers
     promptDirty,
     promptSaving: readonly(promptSaving),
     /** For a moment after a save. */
-    promptSaved: promptSaved.on,
+    /** True for a moment after a save, unless the user goes on typing. */
+    promptSaved: computed(() => promptSaved.on.value && !promptDirty.value),
     loading: computed(() => status.loading),
     loadError: computed(() => status.error),
     load: status.load,

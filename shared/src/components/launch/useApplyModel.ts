@@ -48,7 +48,7 @@ export function useApplyModel(page: LaunchState, { state }: ApplySettingsControl
   }
 
   watch(
-    [modelsQuery.data, isReady],
+    [modelsQuery.data, isReady, confirmed],
     ([catalog]) => {
       if (!isReady() || saving.value || !catalog?.models?.length) return
       const fallback = catalog.default_model ?? null

@@ -7,10 +7,14 @@ import { type AccountFilters, freshFilters, readFilters } from '@shared/lib/acco
 import { requireHhAccount } from '@shared/lib/requireHhAccount'
 import { settingsQuery } from '@shared/lib/serverQueries'
 import { plainCopy } from '@shared/utils/plainCopy'
+import { waitAtMost } from '@shared/utils/waitAtMost'
 import type { LaunchState } from './launchState'
 import { useAiFilter } from './useAiFilter'
 import { useApplyModel } from './useApplyModel'
 import { useSettingsSave } from './useSettingsSave'
+
+/** A start waits no longer for the blacklist, which has seldom changed. */
+const BLACKLIST_MS = 3000
 
 /**
  * The settings of the active HH account that runs on the server use. Nothing can be saved or started before they have
@@ -85,22 +89,33 @@ export function useLaunchSettings(page: LaunchState) {
   }
 
   /**
-   * Shows what has been changed elsewhere since the settings were loaded. After edits everything stays as it is, because
-   * a run then saves all that the user sees. Rejects when the server can't be asked.
+   * Shows what has been changed elsewhere since the settings were loaded. After edits only what saves itself is updated,
+   * because a run then saves all the rest as the user sees it. Rejects when the server can't be asked.
    */
   async function catchUp(): Promise<void> {
-    if (record.runDirty) return
     // Also for a user who has left the page meanwhile.
     const { generation } = page
-    await requireHhAccount(accountId.value ?? undefined)
+    await Promise.all([
+      requireHhAccount(accountId.value ?? undefined),
+      waitAtMost(BLACKLIST_MS, controller.blacklist.refresh()),
+    ])
     const settings = settingsQuery.data.value
+    if (!settings || generation !== page.generation) return
+    const { selectedResume, applyModel, coverLetterMode } = controller.state
+    const before = model.confirmed
     // What the user has edited meanwhile stays.
-    if (!settings || generation !== page.generation || record.runDirty || record.letterProblem()) return
-    // The resume may have been chosen for the next run only, and the model is the default if none is saved.
-    const { selectedResume, applyModel } = controller.state
-    hydrate(settings)
-    record.takeResume(selectedResume)
-    controller.state.applyModel ??= applyModel
+    if (record.runDirty) {
+      model.hydrate(settings)
+      aiFilter.hydrate(settings)
+    } else {
+      const isLetterMissing = record.letterProblem() !== ''
+      hydrate(settings)
+      // It may have been chosen for the next run only.
+      record.takeResume(selectedResume)
+      if (isLetterMissing) controller.state.coverLetterMode = coverLetterMode
+    }
+    // The model on screen is the default if none is saved.
+    controller.state.applyModel = model.confirmed === before ? applyModel : model.confirmed
   }
 
   async function retry(): Promise<void> {

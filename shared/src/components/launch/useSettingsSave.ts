@@ -15,6 +15,7 @@ import { failureText } from '@shared/lib/failureText'
 import { fixedLetterEmptyError } from '@shared/lib/letterMode'
 import { HhAccountChanged } from '@shared/lib/requireHhAccount'
 import { saveSettings, SettingsNotSaved, settingsToSave } from '@shared/lib/saveSettings'
+import { editsOf, withUnknown } from '@shared/lib/userEdits'
 import type { LaunchState } from './launchState'
 
 const SAVED_MS = 2500
@@ -77,7 +78,7 @@ export function useSettingsSave({ page, controller, filters, isReady, account, o
   /** Saves even if the user leaves the page. Rejects if the server doesn't have the values afterwards. */
   async function store(patch: Partial<Saved>): Promise<void> {
     const isCurrent = latest.capture()
-    const edited = tracker.dirty.value
+    const edited = tracker.dirty.value ? editsOf(tracker.saved() ?? {}, patch) : null
     const keep = (held: Partial<Saved>) => {
       if (isCurrent()) tracker.amend((before) => ({ ...before, ...held }))
     }
@@ -90,8 +91,8 @@ export function useSettingsSave({ page, controller, filters, isReady, account, o
       keep(patch)
       if (edited) onSaved()
     } catch (failure) {
-      // Without edits it was only the resume of a run.
-      if (edited && failure instanceof SettingsNotSaved) keep(failure.heldOf(patch))
+      // What was sent without being an edit is as it was.
+      if (edited && failure instanceof SettingsNotSaved) keep(failure.heldOf(edited))
       throw failure
     } finally {
       if (former === end) storing.value = false
@@ -156,7 +157,7 @@ export function useSettingsSave({ page, controller, filters, isReady, account, o
   /** Returns the settings from before the user's edits, in the form in which the page holds them. */
   function savedForm(): ApplyForm {
     const before = tracker.saved() ?? values()
-    return readApplyForm({ ...before, filters: before })
+    return withUnknown(readApplyForm({ ...before, filters: before }), before)
   }
 
   /** True also while the user has chosen a letter of their own and not written it, which isn't `dirty`. */

@@ -1,4 +1,4 @@
-import { reactive, readonly, ref } from 'vue'
+import { computed, reactive, readonly, ref } from 'vue'
 import type { UserSettings } from '@shared/api'
 import { useFlash } from '@shared/composables/useFlash'
 import { useLatest } from '@shared/composables/useLatest'
@@ -70,7 +70,8 @@ export function useRoastPrompt(page: RoastState) {
 
   return reactive({
     promptSaving: readonly(promptSaving),
-    promptSaved: promptSaved.on,
+    /** True for a moment after a save, unless the user goes on typing. */
+    promptSaved: computed(() => promptSaved.on.value && !hasPromptChanged()),
     promptError,
     former,
     takeSettings,

@@ -13,6 +13,7 @@ import { RUSSIA_AREA_CODE } from '@shared/lib/launchFiltersDivergence'
 import { HhAccountChanged } from '@shared/lib/requireHhAccount'
 import { saveSettings, SettingsNotSaved, settingsToSave } from '@shared/lib/saveSettings'
 import { dashboardQuery, settingsQuery } from '@shared/lib/serverQueries'
+import { withUnknown } from '@shared/lib/userEdits'
 import { plainCopy } from '@shared/utils/plainCopy'
 
 const SAVED_MS = 3500
@@ -242,10 +243,10 @@ export function useSwipeSettings() {
     dirty,
     edited,
     /** Returns the form as it was before the user's edits. */
-    savedForm: () => held.value?.form,
+    savedForm: () => (held.value ? withUnknown(held.value.form, tracker.saved()) : undefined),
     savingFilters: readonly(savingFilters),
-    /** True for a moment after a save. */
-    filtersSaved: saved.on,
+    /** True for a moment after a save, unless the user goes on editing. */
+    filtersSaved: computed(() => saved.on.value && !dirty.value),
     filtersError: readonly(filtersError),
     accountNote: readonly(accountNote),
     letter,
