@@ -13,6 +13,9 @@ export function useLastHeight(
   guess: string,
 ): string {
   const last = heights.get(name)
-  onBeforeUnmount(() => heights.set(name, content.value?.offsetHeight ?? 0))
+  onBeforeUnmount(() => {
+    // An element that has nothing to show has no height. Without one, the content has not loaded yet.
+    if (content.value) heights.set(name, content.value.offsetHeight || 0)
+  })
   return last === undefined ? guess : `${last}px`
 }

@@ -1,11 +1,15 @@
 import { afterEach, expect, it } from 'vitest'
 import { effectScope } from 'vue'
 import { useToastState } from '@shared/composables/useToast'
+import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { dismissToasts } from '../../../../test/ui/dismissToasts'
 import { fakeService, json } from '../../../../test/ui/fakeService'
 import { useFilterSubscriptions } from './useFilterSubscriptions'
 
-afterEach(dismissToasts)
+afterEach(() => {
+  dismissToasts()
+  notifyServerStateEvent('session-reset')
+})
 
 it.each([
   ['carries out', true],

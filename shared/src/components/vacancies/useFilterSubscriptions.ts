@@ -1,11 +1,11 @@
 import { computed, reactive, ref } from 'vue'
 import { api, type FilterSubscription } from '@shared/api'
-import { useKeptView } from '@shared/composables/useKeptView'
 import { useLoad } from '@shared/composables/useLoad'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
 import { isAnswerLost } from '@shared/lib/isAnswerLost'
+import { onServerStateEvent } from '@shared/lib/serverStateBus'
 import {
   buildSubLabel,
   hasSubscribableFilters,
@@ -14,6 +14,20 @@ import {
 } from '@shared/lib/subscriptions'
 import { vacancyFormats, vacancyLevels } from '@shared/lib/vacancyFormat'
 import { roleLabels, sourceLabels } from './vacancyLabels'
+
+/** A subscription is on its way, perhaps from an earlier visit to the page. */
+const saving = ref(false)
+/** What has been subscribed to since the sign-in: by filters, how to find the subscription in the list. */
+const requested = new Map<string, (one: FilterSubscription) => boolean>()
+onServerStateEvent((event) => {
+  if (event !== 'session-reset') return
+  saving.value = false
+  requested.clear()
+})
+
+/** The same text for equal filters, in whichever order they were chosen. */
+const keyOf = (filters: SubscriptionFilters) =>
+  JSON.stringify(filters, (_, value: unknown) => (Array.isArray(value) ? value.toSorted() : value))
 
 /** The user's subscriptions to new vacancies, which arrive in Telegram. */
 export function useFilterSubscriptions(current: () => SubscriptionFilters) {
@@ -27,13 +41,8 @@ export function useFilterSubscriptions(current: () => SubscriptionFilters) {
     () => '',
     { onDemand: true },
   )
-  const saving = ref(false)
   const isListOpen = ref(false)
   const toast = useToast()
-  /** The ids of the subscriptions that were made on this page, by their filters. "Back" brings the same filters again. */
-  const { made } = useKeptView('subscriptions', { made: ref(new Map<string, number | undefined>()) })
-  /** The latest request of which nobody knows whether it arrived, and the subscriptions from before it. */
-  let unsure: { text: string; before: readonly FilterSubscription[] | null } | undefined
 
   async function subscribe(): Promise<void> {
     const filters = current()
@@ -42,13 +51,28 @@ export function useFilterSubscriptions(current: () => SubscriptionFilters) {
       toast.error(t('Выбери хотя бы один фильтр — без них пришлём в Telegram все новые вакансии подряд'))
       return
     }
-    const text = JSON.stringify(filters)
-    if (list.data?.some(({ id }) => id === made.value.get(text))) {
+    saving.value = true
+    try {
       // The same again would bring every vacancy twice.
-      toast.info(t('Такая подписка уже есть'))
+      if (await isSubscribed(filters)) toast.info(t('Такая подписка уже есть'))
+      else await create(filters)
       isListOpen.value = true
-      return
+    } catch (failure) {
+      toast.error(failureText(failure, t('Не удалось создать подписку. Попробуй ещё раз')))
+    } finally {
+      saving.value = false
     }
+  }
+
+  /** Rejects when that can't be found out. */
+  async function isSubscribed(filters: SubscriptionFilters): Promise<boolean> {
+    const isOurs = requested.get(keyOf(filters))
+    if (!isOurs) return false
+    if (!(await list.refresh())) throw new Error()
+    return list.data?.some(isOurs) ?? false
+  }
+
+  async function create(filters: SubscriptionFilters): Promise<void> {
     const labels = {
       formats: vacancyFormats,
       levels: vacancyLevels,
@@ -56,33 +80,20 @@ export function useFilterSubscriptions(current: () => SubscriptionFilters) {
       sources: sourceLabels,
     }
     const label = buildSubLabel(filters, labels)
-    const fallback = t('Не удалось создать подписку. Попробуй ещё раз')
-    saving.value = true
-    const repeated = unsure?.text === text ? unsure : undefined
-    const isListKnown = repeated || !list.data ? await list.refresh() : true
-    const before = repeated ? repeated.before : list.data
-    // Different filters can have the same label, so a new subscription is recognised by its id.
-    const isNew = ({ id }: FilterSubscription) => before?.every((one) => one.id !== id)
-    const hasArrived = () => list.data?.some((one) => isNew(one) && one.label === label)
+    const key = keyOf(filters)
+    // Different filters can have the same label, so a new subscription is recognised by its id, too.
+    const before = new Set(list.data?.map(({ id }) => id))
+    const isNew = (one: FilterSubscription) => !before.has(one.id) && one.label === label
+    requested.set(key, isNew)
     try {
-      if (repeated && !isListKnown) throw new Error()
-      try {
-        if (!repeated || !hasArrived()) await api.createSubscription({ label, filters: { ...filters } })
-        await list.refresh()
-      } catch (failure) {
-        // When only the answer was lost, a second attempt would bring every vacancy twice.
-        const isLost = isAnswerLost(failure)
-        const isListed = isLost && (await list.refresh())
-        if (isLost && !isListed) unsure = { text, before }
-        if (!isListed || !list.data?.some(isNew)) throw failure
-      }
-      made.value.set(text, list.data?.find(isNew)?.id)
-      isListOpen.value = true
+      await api.createSubscription({ label, filters: { ...filters } })
+      await list.refresh()
     } catch (failure) {
-      toast.error(failureText(failure, fallback))
-    } finally {
-      saving.value = false
+      const isListed = isAnswerLost(failure) && (await list.refresh())
+      if (!isListed || !list.data?.some(isNew)) throw failure
     }
+    const made = list.data?.find(isNew)
+    if (made) requested.set(key, ({ id }) => id === made.id)
   }
 
   async function remove(id: number): Promise<void> {
