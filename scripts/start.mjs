@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { attach, enter, startHost, startService, stop } from './lib/app.mjs'
 import { build } from './lib/build.mjs'
 import { DIST, LOCAL_PORT, ROOT } from './lib/paths.mjs'
@@ -56,11 +57,15 @@ if (!hasDisplay) {
  * too.
  */
 async function startOwnService() {
-  const address = `http://127.0.0.1:${LOCAL_PORT}/__control/scenario`
-  const answer = await fetch(address, { signal: AbortSignal.timeout(500) }).catch((failure) => failure)
-  if (answer.cause?.code === 'ECONNREFUSED') return startService({ port: LOCAL_PORT, scenario, quiet: false })
-  const running = answer.ok ? await answer.json().catch(() => null) : null
-  if (!running)
+  const asked = fetch(`http://127.0.0.1:${LOCAL_PORT}/__control/scenario`)
+    .then((answer) => answer.json())
+    .catch((failure) => failure)
+  // With a program that closes the connection, Node 20 never ends the request, and `AbortSignal.timeout` doesn't keep
+  // the process alive.
+  const running = await Promise.race([asked, sleep(1000)])
+  if (running?.cause?.code === 'ECONNREFUSED')
+    return startService({ port: LOCAL_PORT, scenario, quiet: false })
+  if (typeof running?.scenario !== 'string')
     fail(`The local service needs port ${LOCAL_PORT}, which another program uses. End that program first.`)
   if (running.scenario !== scenario)
     fail(`Zelvora is already open with the scenario “${running.scenario}”. Close it first.`)

@@ -1,9 +1,10 @@
 import { execFileSync, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { accessSync, constants, existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { accessSync, constants, existsSync, readFileSync, rmSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { ROOT } from './paths.mjs'
 
+const NPM_OPTIONS = '--no-audit --no-fund --no-update-notifier --loglevel=error'
 const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome']
 
 /** @param {string} name */
@@ -34,20 +35,25 @@ export function ensurePackages() {
     .update(readFileSync(`${ROOT}/package-lock.json`))
     .digest('hex')
   const stamp = `${ROOT}/node_modules/.zelvora-lock`
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock && arePackagesWhole()) return
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) {
+    if (arePackagesWhole()) return
+    rmSync(stamp)
+  }
   console.log('Installing packages…')
   // An interrupted npm takes away what it has installed. The next installation waits for the end of that: it would lose
-  // its packages, too.
-  const options = ['--no-audit', '--no-fund', '--no-update-notifier', '--loglevel=error']
-  const done = spawnSync('flock', [ROOT, ...findNpm(), 'ci', ...options], { cwd: ROOT, stdio: 'inherit' })
+  // its packages, too. If the one before it succeeded, there is nothing left to do.
+  const install = `[ "$(cat "$1" 2>/dev/null)" = "$2" ] || { ${findNpm()} ci ${NPM_OPTIONS} && printf %s "$2" >"$1"; }`
+  const done = spawnSync('flock', [ROOT, 'sh', '-c', install, 'sh', stamp, lock], {
+    cwd: ROOT,
+    stdio: 'inherit',
+  })
   if (done.status !== 0) fail('The packages could not be installed; see the lines above.')
-  writeFileSync(stamp, lock)
 }
 
 /** Three releases of npm, which came with Node 24.10 to 24.13, can't install from a lock file without addresses. */
 function findNpm() {
   const version = execFileSync('npm', ['--version'], { encoding: 'utf8' }).trim()
-  return /^11\.6\.[123]$/.test(version) ? ['npx', '--yes', 'npm@11.6.4'] : ['npm']
+  return /^11\.6\.[123]$/.test(version) ? 'npx --yes npm@11.6.4' : 'npm'
 }
 
 /** Whether each package that npm has installed is still there. */

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from 'node
 import { hostname } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { removeLink } from './removeLink'
 
 /** How long to wait for an earlier browser to release the profile. */
 const LEAVE_TIMEOUT = 10_000
@@ -50,7 +51,7 @@ export function removeForeignLock(profile: string): void {
   const holder = profileHolder(profile)
   if (!holder || holder.host === hostname()) return
   for (const name of ['SingletonLock', 'SingletonCookie', 'SingletonSocket']) {
-    rmSync(join(profile, name), { force: true })
+    removeLink(join(profile, name))
   }
 }
 

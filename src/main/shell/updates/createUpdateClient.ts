@@ -1,9 +1,10 @@
 import { spawn } from 'node:child_process'
-import { renameSync, rmSync, symlinkSync } from 'node:fs'
+import { renameSync, symlinkSync } from 'node:fs'
 import { mkdir, readdir, realpath, rename, rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { Listeners } from '../Listeners'
 import { proxyFetch } from '../proxyFetch'
+import { removeLink } from '../removeLink'
 import type { UpdateClient, UpdateClientEvents, UpdateClientOptions } from '../types'
 import { downloadArchive } from './downloadArchive'
 import { isNewer, type Offer, readFeed } from './feed'
@@ -159,7 +160,7 @@ class FeedUpdateClient implements UpdateClient {
 function switchLink(root: string, version: string): void {
   const link = join(root, CURRENT_LINK)
   const next = `${link}.next`
-  rmSync(next, { force: true })
+  removeLink(next)
   symlinkSync(join(VERSIONS_FOLDER, version), next)
   renameSync(next, link)
 }
