@@ -57,3 +57,32 @@ it('makes one subscription although nobody could tell at first whether it had ar
   }
   expect([held.length, subscriptions.all.length, subscriptions.isListOpen]).toEqual([1, 1, true])
 })
+
+it('subscribes although another subscription has the label of one that was refused or deleted', async () => {
+  const held: { id: number; label: string }[] = []
+  let isFull = true
+  fakeService(({ method, path, body }) => {
+    if (!path.includes('/subscriptions')) return {}
+    if (method === 'DELETE') held.pop()
+    if (method === 'POST' && isFull) return json({}, 429)
+    // The service gives the number of a deleted subscription to the next one.
+    if (method === 'POST') held.push({ id: held.length + 1, label: (body as { label: string }).label })
+    return json(held)
+  })
+  let filters: object = {}
+  const subscriptions = effectScope().run(() => useFilterSubscriptions(() => filters))!
+  await subscriptions.load()
+  const subscribe = (chosen: object) => {
+    filters = chosen
+    return subscriptions.subscribe()
+  }
+  await subscribe({ currency: ['USD'] })
+  isFull = false
+  await subscribe({ currency: ['EUR'] })
+  await subscribe({ currency: ['USD'] })
+  expect(held).toHaveLength(2)
+  await subscriptions.remove(2)
+  await subscribe({ q: 'SQL' })
+  await subscribe({ currency: ['USD'] })
+  expect(held).toHaveLength(3)
+})

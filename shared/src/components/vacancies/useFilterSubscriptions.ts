@@ -82,18 +82,23 @@ export function useFilterSubscriptions(current: () => SubscriptionFilters) {
     const label = buildSubLabel(filters, labels)
     const key = keyOf(filters)
     // Different filters can have the same label, so a new subscription is recognised by its id, too.
-    const before = new Set(list.data?.map(({ id }) => id))
-    const isNew = (one: FilterSubscription) => !before.has(one.id) && one.label === label
+    const before = list.data && new Set(list.data.map(({ id }) => id))
+    const isNew = (one: FilterSubscription) => !before?.has(one.id) && one.label === label
     requested.set(key, isNew)
     try {
       await api.createSubscription({ label, filters: { ...filters } })
       await list.refresh()
     } catch (failure) {
-      const isListed = isAnswerLost(failure) && (await list.refresh())
-      if (!isListed || !list.data?.some(isNew)) throw failure
+      const isLost = before !== null && isAnswerLost(failure)
+      const isListed = isLost && (await list.refresh())
+      if (!isListed || !list.data?.some(isNew)) {
+        const isUnknown = isLost && !isListed
+        if (!isUnknown) requested.delete(key)
+        throw failure
+      }
     }
     const made = list.data?.find(isNew)
-    if (made) requested.set(key, ({ id }) => id === made.id)
+    if (made) requested.set(key, (one) => one.id === made.id && one.label === label)
   }
 
   async function remove(id: number): Promise<void> {
