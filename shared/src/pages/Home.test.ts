@@ -13,7 +13,6 @@ import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeServi
 import Home from './Home.vue'
 
 const RESUME = { url: 'https://hh.ru/resume/abc', title: 'Аналитик' }
-const BLACKLIST = 'GET /blacklist?hh_session_id=1'
 
 /** The data that the fake server returns. */
 let session: DashboardSession | null
@@ -134,13 +133,11 @@ it('starts nothing under conditions that were changed elsewhere, and shows them'
 })
 
 it('asks for another confirmation when what saves itself was changed elsewhere, also beside unsaved edits', async () => {
-  special[BLACKLIST] = () => ({ items: [{ id: 1, company_name: 'Ромашка' }] })
   const home = await openPage()
   await home.press('Обычный')
   for (const change of [
     () => (settings.ignore_ai_cover_letter_filter = false),
     () => (settings.apply_model = 'gpt'),
-    () => (special[BLACKLIST] = () => ({ items: [] })),
   ]) {
     change()
     await start(home)
@@ -151,19 +148,24 @@ it('asks for another confirmation when what saves itself was changed elsewhere, 
   expect(home.sent().map(({ name }) => name)).toEqual(['PUT /settings', 'POST /apply'])
 })
 
-it('keeps what is edited while the start asks the server, and asks for another confirmation', async () => {
+it.each([
+  ['edited', ['Обычный'], ['Сохранить настройки'], { search_mode: 'normal' }],
+  ['edited and saved', ['Обычный', 'Сохранить настройки'], [], { search_mode: 'normal' }],
+  ['left without a letter', ['Своё'], ['Без писем', 'Сохранить настройки'], { use_cover_letter: false }],
+])('keeps what is %s while the start asks the server', async (_, meanwhile, later, saved) => {
   const home = await openPage()
   await home.press('Запустить автоотклик')
   let tell: (answer: object) => void = () => {}
+  const old = { ...settings, filters, hh_session_id: 1 }
   special['GET /settings'] = () => new Promise((resolve) => (tell = resolve))
   await home.press('Начать отправку откликов')
   await home.press('Настройки откликов')
-  await home.press('Обычный')
+  for (const name of meanwhile) await home.press(name)
   special = {}
-  tell({ ...settings, filters, hh_session_id: 1 })
+  tell(old)
   await vi.waitFor(() => expect(home.page.text()).toContain('Условия запуска изменились'))
-  await home.press('Сохранить настройки')
-  expect(home.sent()).toEqual([{ name: 'PUT /settings', body: { search_mode: 'normal' } }])
+  for (const name of later) await home.press(name)
+  expect(home.sent()).toEqual([{ name: 'PUT /settings', body: expect.objectContaining(saved) }])
 })
 
 it('repeats a start whose answer was lost under the same key, and follows it when it had arrived', async () => {

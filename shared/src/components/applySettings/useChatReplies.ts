@@ -147,7 +147,6 @@ export function useChatReplies(reportError: (message: string) => void, scopeVers
     /** The wishes on screen aren't those that the server holds. */
     promptDirty,
     promptSaving: readonly(promptSaving),
-    /** For a moment after a save. */
     /** True for a moment after a save, unless the user goes on typing. */
     promptSaved: computed(() => promptSaved.on.value && !promptDirty.value),
     loading: computed(() => status.loading),

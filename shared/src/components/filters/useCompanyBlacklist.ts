@@ -95,8 +95,6 @@ export function useCompanyBlacklist(account: () => number | null | undefined) {
     ),
     loadError: computed(() => list.error),
     load: list.load,
-    /** Reads the list again. The former one stays if that fails. */
-    refresh: list.refresh,
     /** Resolves when the list of the present account has been read, or could not be. */
     settled: () => firstRead,
     typed,

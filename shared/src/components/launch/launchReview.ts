@@ -68,6 +68,5 @@ export function launchFingerprint({ account, settings, resumes, form }: LaunchCo
     // models has loaded, and that is no change.
     model: settings.model.confirmed,
     aiFilter: settings.aiFilter.enabled,
-    blacklist: settings.controller.blacklist.companies,
   })
 }

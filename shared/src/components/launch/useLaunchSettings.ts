@@ -7,14 +7,10 @@ import { type AccountFilters, freshFilters, readFilters } from '@shared/lib/acco
 import { requireHhAccount } from '@shared/lib/requireHhAccount'
 import { settingsQuery } from '@shared/lib/serverQueries'
 import { plainCopy } from '@shared/utils/plainCopy'
-import { waitAtMost } from '@shared/utils/waitAtMost'
 import type { LaunchState } from './launchState'
 import { useAiFilter } from './useAiFilter'
 import { useApplyModel } from './useApplyModel'
 import { useSettingsSave } from './useSettingsSave'
-
-/** A start waits no longer for the blacklist, which has seldom changed. */
-const BLACKLIST_MS = 3000
 
 /**
  * The settings of the active HH account that runs on the server use. Nothing can be saved or started before they have
@@ -88,31 +84,28 @@ export function useLaunchSettings(page: LaunchState) {
     record.forgetEdits()
   }
 
+  /** Reads the settings again. Returns null if the page is reloading. Rejects when the server can't be asked. */
+  async function readAgain(): Promise<UserSettings | null> {
+    const { generation } = page
+    // Also for a user who has left the page meanwhile.
+    await requireHhAccount(accountId.value ?? undefined)
+    return generation === page.generation ? settingsQuery.data.value : null
+  }
+
   /**
    * Shows what has been changed elsewhere since the settings were loaded. After edits only what saves itself is updated,
-   * because a run then saves all the rest as the user sees it. Rejects when the server can't be asked.
+   * because a run then saves all the rest as the user sees it.
    */
-  async function catchUp(): Promise<void> {
-    // Also for a user who has left the page meanwhile.
-    const { generation } = page
-    await Promise.all([
-      requireHhAccount(accountId.value ?? undefined),
-      waitAtMost(BLACKLIST_MS, controller.blacklist.refresh()),
-    ])
-    const settings = settingsQuery.data.value
-    if (!settings || generation !== page.generation) return
-    const { selectedResume, applyModel, coverLetterMode } = controller.state
+  function takeChanges(settings: UserSettings): void {
+    const { selectedResume, applyModel } = controller.state
     const before = model.confirmed
-    // What the user has edited meanwhile stays.
     if (record.runDirty) {
       model.hydrate(settings)
       aiFilter.hydrate(settings)
     } else {
-      const isLetterMissing = record.letterProblem() !== ''
       hydrate(settings)
       // It may have been chosen for the next run only.
       record.takeResume(selectedResume)
-      if (isLetterMissing) controller.state.coverLetterMode = coverLetterMode
     }
     // The model on screen is the default if none is saved.
     controller.state.applyModel = model.confirmed === before ? applyModel : model.confirmed
@@ -146,7 +139,8 @@ export function useLaunchSettings(page: LaunchState) {
     beginLoad,
     readBlacklist,
     show,
-    catchUp,
+    readAgain,
+    takeChanges,
     retry,
   })
 }

@@ -79,11 +79,16 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
     const session = sessionEpoch.value
     const active = activeHhAccount.value
     const isSignedOut = () => session !== sessionEpoch.value
+    const isAsReviewed = () =>
+      launchFingerprint(conditions) === fingerprint && !settings.record.letterProblem()
     page.starting = true
     page.error = ''
     try {
-      await settings.catchUp()
-      if (launchFingerprint(conditions) !== fingerprint) throw new Error(CHANGED)
+      const now = await settings.readAgain()
+      // What the user has edited meanwhile stays.
+      if (!isAsReviewed()) throw new Error(CHANGED)
+      if (now) settings.takeChanges(now)
+      if (!isAsReviewed()) throw new Error(CHANGED)
       settings.record.takeResume(resumes.chosen?.url ?? null)
       await settings.record.storeForRun()
       if (isSignedOut()) throw new Error()
