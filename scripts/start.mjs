@@ -57,7 +57,7 @@ if (!hasDisplay) {
  * too.
  */
 async function startOwnService() {
-  const asked = fetch(`http://127.0.0.1:${LOCAL_PORT}/__control/scenario`)
+  const asked = fetch(`http://127.0.0.1:${LOCAL_PORT}/__control/scenario`, { redirect: 'manual' })
     .then((answer) => answer.json())
     .catch((failure) => failure)
   // With a program that closes the connection, Node 20 never ends the request, and `AbortSignal.timeout` doesn't keep

@@ -12,8 +12,8 @@ import { Pace } from './runs/Pace'
 import { StateFile } from './state/StateFile'
 import { type Board, isUnfinished, newUserState, type Task, type UserState } from './state/UserState'
 
-/** How long a run waits for the limits before it starts with those that are known. */
-const LIMITS_MS = 1000
+/** How long a run waits for the limits: shorter if it can start with those of before. The window gives up after 15 s. */
+const LIMITS_MS = { known: 1000, unknown: 8000 }
 
 /** The sidecar's state and services, shared by all endpoints. */
 export class Sidecar {
@@ -102,9 +102,8 @@ export class Sidecar {
   /** Called before each run. Throws a 409 unless the service confirms the sign-in. */
   async prepareRun(): Promise<void> {
     await this.session.confirm()
-    // While runs report many applications, it can take long. The window would give up, and the run start all the same.
-    const learned = this.reports.learnLimits()
-    await (this.reports.areKnown ? waitAtMost(LIMITS_MS, learned) : learned)
+    const patience = this.reports.areKnown ? LIMITS_MS.known : LIMITS_MS.unknown
+    await waitAtMost(patience, this.reports.learnLimits())
   }
 
   save(): void {

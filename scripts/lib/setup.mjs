@@ -37,7 +37,7 @@ export function ensurePackages() {
   const stamp = `${ROOT}/node_modules/.zelvora-lock`
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) {
     if (arePackagesWhole()) return
-    rmSync(stamp)
+    rmSync(stamp, { force: true })
   }
   console.log('Installing packages…')
   // An interrupted npm takes away what it has installed. The next installation waits for the end of that: it would lose

@@ -21,6 +21,7 @@ interface Limits {
 export class ApplicationReports {
   readonly #sidecar: Sidecar
   #timer: NodeJS.Timeout | undefined
+  #isReporting = false
   /** Reports and questions about the limits go one by one: a report on its way might count twice, or not at all. */
   #last = Promise.resolve()
   #learning: Promise<void> | null = null
@@ -100,7 +101,12 @@ export class ApplicationReports {
   /** Sends all stored reports in the background, one after the other: a question about the limits comes in between. */
   send(delayMs = 0): void {
     clearTimeout(this.#timer)
-    this.#timer = setTimeout(() => void this.#afterOthers(() => this.#sendNext()), delayMs).unref()
+    this.#timer = setTimeout(() => {
+      // The next one follows by itself.
+      if (this.#isReporting) return
+      this.#isReporting = true
+      void this.#afterOthers(() => this.#sendNext()).finally(() => (this.#isReporting = false))
+    }, delayMs).unref()
   }
 
   async #sendNext(): Promise<void> {
