@@ -13,16 +13,28 @@ import {
   type SubscriptionFilters,
 } from '@shared/lib/subscriptions'
 import { vacancyFormats, vacancyLevels } from '@shared/lib/vacancyFormat'
+import { waitAtMost } from '@shared/utils/waitAtMost'
 import { roleLabels, sourceLabels } from './vacancyLabels'
+
+/** How long a new subscription waits for the list of the others. */
+const LIST_MS = 3000
+
+interface Attempt {
+  label: string
+  /** The ids of the subscriptions from before. */
+  before: ReadonlySet<number>
+  /** The subscription that it has made, once that is known. */
+  id?: number | undefined
+}
 
 /** A subscription is on its way, perhaps from an earlier visit to the page. */
 const saving = ref(false)
-/** What has been subscribed to since the sign-in: by filters, how to find the subscription in the list. */
-const requested = new Map<string, (one: FilterSubscription) => boolean>()
+/** What has been subscribed to since the sign-in, by filters. */
+const attempts = new Map<string, Attempt>()
 onServerStateEvent((event) => {
   if (event !== 'session-reset') return
   saving.value = false
-  requested.clear()
+  attempts.clear()
 })
 
 /** The same text for equal filters, in whichever order they were chosen. */
@@ -66,10 +78,18 @@ export function useFilterSubscriptions(current: () => SubscriptionFilters) {
 
   /** Rejects when that can't be found out. */
   async function isSubscribed(filters: SubscriptionFilters): Promise<boolean> {
-    const isOurs = requested.get(keyOf(filters))
-    if (!isOurs) return false
+    const attempt = attempts.get(keyOf(filters))
+    if (!attempt) return false
     if (!(await list.refresh())) throw new Error()
-    return list.data?.some(isOurs) ?? false
+    return idOf(attempt) !== undefined
+  }
+
+  /** Finds the subscription that an attempt has made. Different filters can have the same label. */
+  function idOf(attempt: Attempt): number | undefined {
+    const known = new Set([...attempts.values()].map(({ id }) => id))
+    const isOurs = ({ id, label }: FilterSubscription) =>
+      label === attempt.label && (attempt.id ? id === attempt.id : !attempt.before.has(id) && !known.has(id))
+    return list.data?.find(isOurs)?.id
   }
 
   async function create(filters: SubscriptionFilters): Promise<void> {
@@ -80,30 +100,30 @@ export function useFilterSubscriptions(current: () => SubscriptionFilters) {
       sources: sourceLabels,
     }
     const label = buildSubLabel(filters, labels)
+    if (!list.data) await waitAtMost(LIST_MS, list.refresh())
+    const isListKnown = list.data !== null
+    const attempt: Attempt = { label, before: new Set(list.data?.map(({ id }) => id)) }
     const key = keyOf(filters)
-    // Different filters can have the same label, so a new subscription is recognised by its id, too.
-    const before = list.data && new Set(list.data.map(({ id }) => id))
-    const isNew = (one: FilterSubscription) => !before?.has(one.id) && one.label === label
-    requested.set(key, isNew)
+    attempts.set(key, attempt)
     try {
       await api.createSubscription({ label, filters: { ...filters } })
       await list.refresh()
     } catch (failure) {
-      const isLost = before !== null && isAnswerLost(failure)
+      const isLost = isListKnown && isAnswerLost(failure)
       const isListed = isLost && (await list.refresh())
-      if (!isListed || !list.data?.some(isNew)) {
+      if (!isListed || idOf(attempt) === undefined) {
         const isUnknown = isLost && !isListed
-        if (!isUnknown) requested.delete(key)
+        if (!isUnknown) attempts.delete(key)
         throw failure
       }
     }
-    const made = list.data?.find(isNew)
-    if (made) requested.set(key, (one) => one.id === made.id && one.label === label)
+    attempt.id = idOf(attempt)
   }
 
   async function remove(id: number): Promise<void> {
     try {
       await api.deleteSubscription(id)
+      for (const [key, attempt] of attempts) if (attempt.id === id) attempts.delete(key)
       list.update((all) => all.filter((one) => one.id !== id))
     } catch (failure) {
       // The answer was lost, or it had been deleted elsewhere.
