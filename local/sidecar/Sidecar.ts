@@ -12,8 +12,11 @@ import { Pace } from './runs/Pace'
 import { StateFile } from './state/StateFile'
 import { type Board, isUnfinished, newUserState, type Task, type UserState } from './state/UserState'
 
-/** How long a run waits for the limits: shorter if it can start with those of before. The window gives up after 15 s. */
-const LIMITS_MS = { known: 1000, unknown: 8000 }
+/**
+ * How long a run waits for the limits: not long if it can start with those of before, else until a report and the question
+ * have had their time. The window gives up after 15 s.
+ */
+const LIMITS_MS = { known: 1000, unknown: 10_000 }
 
 /** The sidecar's state and services, shared by all endpoints. */
 export class Sidecar {

@@ -80,7 +80,9 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
     const active = activeHhAccount.value
     const isSignedOut = () => session !== sessionEpoch.value
     const isAsReviewed = () =>
-      launchFingerprint(conditions) === fingerprint && !settings.record.letterProblem()
+      launchFingerprint(conditions) === fingerprint &&
+      !settings.model.saving &&
+      !settings.record.letterProblem()
     page.starting = true
     page.error = ''
     try {
