@@ -9,6 +9,7 @@ import type { Service } from './Service'
  *   POST   /__control/faults    a `FaultRule` for later requests; GET lists the rules, DELETE removes them all
  *   GET    /__control/requests  the received requests: method, path, query, headers, body; ?path=/api/settings selects
  *                               some; DELETE clears the list
+ *   GET    /__control/scenario  { scenario }: the name of the scenario with which the service was started
  *   POST   /__control/token     { account, life }: returns { token, user_id } of the first user, or of the user with the
  *                               id `account`; `life` in seconds makes a new token, expired if negative
  *   POST   /__control/set       { clockOffsetMs, minVersion, downloadUrl }; moving the clock forward also ends all
@@ -19,7 +20,7 @@ import type { Service } from './Service'
  *   GET    /__control/feedback  { feedback }: the messages from users to the team
  *   GET    /__control/pictures  { hhLogin, run }: the answers to the captchas that are shown now
  */
-export function controlRoutes(service: Service, faults: Faults): Router {
+export function controlRoutes(service: Service, faults: Faults, scenario: string): Router {
   const router = new Router()
   faults.addRoutes(router)
   const devTokens = new Map<number, string>()
@@ -41,6 +42,7 @@ export function controlRoutes(service: Service, faults: Faults): Router {
   }
 
   return router
+    .on('GET', '/__control/scenario', () => ({ scenario }))
     .on('GET', '/__control/token', token)
     .on('POST', '/__control/token', token)
     .on('POST', '/__control/set', (call) => {

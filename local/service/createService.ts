@@ -42,7 +42,7 @@ export async function createService(options: {
   const { port = 0, scenario = 'default', tokenKey = randomBytes(32) } = options
   const service = new Service(loadScenario(scenario).service, tokenKey)
   const faults = new Faults()
-  const control = controlRoutes(service, faults).on('GET', '/__control/scenario', () => ({ scenario }))
+  const control = controlRoutes(service, faults, scenario)
   const websites = [
     signInWebsite(service),
     identityWebsite(service),
