@@ -1,7 +1,10 @@
-import { onScopeDispose, readonly, ref } from 'vue'
+import { computed, onScopeDispose, ref } from 'vue'
 
-/** A flag that turns itself off after `durationMs`, for "saved", "copied" and the like. */
-export function useFlash(durationMs: number) {
+/**
+ * A flag that turns itself off after `durationMs`, for "saved", "copied" and the like. It is also off while `isOutdated`
+ * returns true: a form is no longer "saved" once the user goes on editing.
+ */
+export function useFlash(durationMs: number, isOutdated = () => false) {
   const on = ref(false)
   let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -17,5 +20,5 @@ export function useFlash(durationMs: number) {
   }
 
   onScopeDispose(stop)
-  return { on: readonly(on), start, stop }
+  return { on: computed(() => on.value && !isOutdated()), start, stop }
 }

@@ -87,7 +87,7 @@ export function useSettingsForm({
   /** The error is that there is no letter. */
   const letterRefused = ref(false)
   const switched = ref(false)
-  const saved = useFlash(SAVED_MS)
+  const saved = useFlash(SAVED_MS, () => dirty.value)
   const saveShake = useFlash(SHAKE_MS)
   const leavePrompt = ref(false)
 
@@ -352,8 +352,7 @@ export function useSettingsForm({
     /** Says that another HH account has become active, until the next save. */
     accountNote: computed(() => (switched.value ? switchedText() : '')),
     saving: readonly(saving),
-    /** True for a moment after a save, unless the user goes on editing. */
-    saved: computed(() => saved.on.value && !dirty.value),
+    saved: saved.on,
     saveShake: saveShake.on,
     dirty,
     saveBarActive,

@@ -29,7 +29,7 @@ export function useChatReplies(reportError: (message: string) => void, scopeVers
   const prompt = ref('')
   const storedPrompt = ref('')
   const promptSaving = ref(false)
-  const promptSaved = useFlash(SAVED_MS)
+  const promptSaved = useFlash(SAVED_MS, () => promptDirty.value)
   const promptDirty = computed(() => prompt.value !== storedPrompt.value)
 
   const status = useLoad(
@@ -147,8 +147,8 @@ export function useChatReplies(reportError: (message: string) => void, scopeVers
     /** The wishes on screen aren't those that the server holds. */
     promptDirty,
     promptSaving: readonly(promptSaving),
-    /** True for a moment after a save, unless the user goes on typing. */
-    promptSaved: computed(() => promptSaved.on.value && !promptDirty.value),
+    /** For a moment after a save. */
+    promptSaved: promptSaved.on,
     loading: computed(() => status.loading),
     loadError: computed(() => status.error),
     load: status.load,

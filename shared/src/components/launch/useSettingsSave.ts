@@ -43,7 +43,7 @@ export function useSettingsSave({ page, controller, filters, isReady, account, o
   const storing = ref(false)
   const saving = computed(() => storing.value || replies.promptSaving)
   const error = ref('')
-  const saved = useFlash(SAVED_MS)
+  const saved = useFlash(SAVED_MS, () => dirty.value)
   /** The latest save. The next one waits for it, so that the latest values reach the server last. */
   let former: Promise<unknown> = Promise.resolve()
 
@@ -191,8 +191,8 @@ export function useSettingsSave({ page, controller, filters, isReady, account, o
     runDirty: tracker.dirty,
     edited,
     saving,
-    /** True for a moment after a save, unless the user goes on editing. */
-    saved: computed(() => saved.on.value && !dirty.value),
+    /** True for a moment after a save. */
+    saved: saved.on,
     showSaved: saved.start,
     error,
     /** Returns the filters and the letter in the form that the server expects. */

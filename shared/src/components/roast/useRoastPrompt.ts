@@ -1,4 +1,4 @@
-import { computed, reactive, readonly, ref } from 'vue'
+import { reactive, readonly, ref } from 'vue'
 import type { UserSettings } from '@shared/api'
 import { useFlash } from '@shared/composables/useFlash'
 import { useLatest } from '@shared/composables/useLatest'
@@ -19,7 +19,7 @@ export function useRoastPrompt(page: RoastState) {
   const latest = useLatest()
   const promptSaving = ref(false)
   const promptError = ref('')
-  const promptSaved = useFlash(SAVED_MS)
+  const promptSaved = useFlash(SAVED_MS, hasPromptChanged)
   const former = useReplacedText(
     () => roastDrafts.customPrompt,
     (text) => (roastDrafts.customPrompt = text),
@@ -70,8 +70,7 @@ export function useRoastPrompt(page: RoastState) {
 
   return reactive({
     promptSaving: readonly(promptSaving),
-    /** True for a moment after a save, unless the user goes on typing. */
-    promptSaved: computed(() => promptSaved.on.value && !hasPromptChanged()),
+    promptSaved: promptSaved.on,
     promptError,
     former,
     takeSettings,

@@ -90,7 +90,7 @@ export function useSwipeSettings() {
   const filtersError = ref('')
   /** Tells the user that another HH account has become active and that the form shows its settings now. */
   const accountNote = ref('')
-  const saved = useFlash(SAVED_MS)
+  const saved = useFlash(SAVED_MS, () => dirty.value)
   const letter = useOwnLetter({
     get: () => form.fixedCoverLetter,
     set: (text) => (form.fixedCoverLetter = text),
@@ -245,8 +245,8 @@ export function useSwipeSettings() {
     /** Returns the form as it was before the user's edits. */
     savedForm: () => (held.value ? withUnknown(held.value.form, tracker.saved()) : undefined),
     savingFilters: readonly(savingFilters),
-    /** True for a moment after a save, unless the user goes on editing. */
-    filtersSaved: computed(() => saved.on.value && !dirty.value),
+    /** True for a moment after a save. */
+    filtersSaved: saved.on,
     filtersError: readonly(filtersError),
     accountNote: readonly(accountNote),
     letter,
