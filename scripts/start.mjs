@@ -12,7 +12,7 @@ ensurePackages()
 ensureBrowser()
 await build()
 
-const scenario = process.env.ZELVORA_SCENARIO ?? 'default'
+const scenario = process.env.ZELVORA_SCENARIO || 'default'
 const local = process.env.ZELVORA_API_ORIGIN ? null : await startOwnService()
 const origin = process.env.ZELVORA_API_ORIGIN ?? local?.origin ?? `http://127.0.0.1:${LOCAL_PORT}`
 
@@ -64,7 +64,8 @@ async function startOwnService() {
   // the process alive.
   const running = await Promise.race([asked, sleep(1000)])
   if (running?.cause?.code === 'ECONNREFUSED')
-    return startService({ port: LOCAL_PORT, scenario, quiet: false })
+    // The service has said why it can't start.
+    return startService({ port: LOCAL_PORT, scenario, quiet: false }).catch(() => process.exit(1))
   if (typeof running?.scenario !== 'string')
     fail(`The local service needs port ${LOCAL_PORT}, which another program uses. End that program first.`)
   if (running.scenario !== scenario)

@@ -33,5 +33,9 @@ const { port } = await createService({
   port: Number(values.port ?? 0),
   scenario: values.scenario,
   tokenKey: tokenKey(),
+}).catch((error: Error) => {
+  // An unknown scenario, or a port that is taken.
+  console.error(error.message)
+  process.exit(1)
 })
 console.log(JSON.stringify({ port }))

@@ -43,10 +43,10 @@ export function ensurePackages() {
   // An interrupted npm takes away what it has installed. The next installation waits for the end of that: it would lose
   // its packages, too. If the one before it succeeded, there is nothing left to do.
   const install = `[ "$(cat "$1" 2>/dev/null)" = "$2" ] || { ${findNpm()} ci ${NPM_OPTIONS} && printf %s "$2" >"$1"; }`
-  const done = spawnSync('flock', [ROOT, 'sh', '-c', install, 'sh', stamp, lock], {
-    cwd: ROOT,
-    stdio: 'inherit',
-  })
+  const shell = ['-c', install, 'sh', stamp, lock]
+  // Not every system has `flock`.
+  const [program, args] = findOnPath('flock') ? ['flock', [ROOT, 'sh', ...shell]] : ['sh', shell]
+  const done = spawnSync(program, args, { cwd: ROOT, stdio: 'inherit' })
   if (done.status !== 0) fail('The packages could not be installed; see the lines above.')
 }
 

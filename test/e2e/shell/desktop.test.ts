@@ -13,6 +13,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { endWithUs, stop } from '../../../scripts/lib/app.mjs'
+import { DIST } from '../../../scripts/lib/paths.mjs'
 import { ensureBrowser } from '../../../scripts/lib/setup.mjs'
 import { QUIET_SWITCHES } from '../../../src/main/shell/quietSwitches'
 import { startNotificationService } from '../harness/notificationService'
@@ -188,7 +189,8 @@ it('keeps secrets for later starts, and only unchanged ones', async () => {
   await other.stop()
 })
 
-it('hears links of its own scheme', async () => {
+/** Without GNOME, KDE or the like, `xdg-open` breaks a command at each space, also within quotes. */
+it.runIf(!DIST.includes(' '))('hears links of its own scheme', async () => {
   await host.call('registerScheme', 'zelvora')
   await until(() => desktop.run('xdg-mime', 'query', 'default', 'x-scheme-handler/zelvora'))
   desktop.run('xdg-open', 'zelvora://open?a=1&b=2')
