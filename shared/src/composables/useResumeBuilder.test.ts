@@ -72,11 +72,21 @@ it('takes over the unfinished resume, and counts its questions', async () => {
   expect(builder).toMatchObject({ asked: 3, max: 8, canFinish: true })
 })
 
+it('starts a new resume when the server finds no unfinished one', async () => {
+  answers['GET /active'] = { ok: false, error: 'run_not_found' }
+  const { builder } = open()
+  await builder.restore()
+  await builder.start('Бухгалтер', null)
+  expect(builder).toMatchObject({ phase: 'chat', error: '' })
+})
+
 it('a new resume never replaces an unfinished one that could not be read', async () => {
-  answers['GET /active'] = ['lost', { ok: true, run: interview('Старый') }]
+  answers['GET /active'] = ['lost', { error: 'internal_error' }, { ok: true, run: interview('Старый') }]
   const { builder, sent } = open()
   await builder.restore()
   expect(builder).toMatchObject({ phase: 'start', error: '' })
+  await builder.start('Бухгалтер', null)
+  expect(builder).toMatchObject({ phase: 'start', error: 'Ошибка. Попробуй ещё раз.' })
   await builder.start('Бухгалтер', null)
   expect(sent()).not.toContain('POST ')
   expect(builder.question?.text).toBe('Старый')

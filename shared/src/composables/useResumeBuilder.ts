@@ -139,11 +139,16 @@ export function useResumeBuilder() {
   }
 
   /**
-   * Looks for an unfinished resume, which starting a new one would replace. If there is one, opens it and returns true.
+   * Looks for an unfinished resume, which starting a new one would replace, and opens it. Returns false only if there is
+   * none.
    */
   async function openUnfinishedRun(isCurrent: () => boolean): Promise<boolean> {
-    const { run: found } = await api.resumeBuilderActive()
+    const { error: code, run: found } = await api.resumeBuilderActive()
     if (!isCurrent()) return true
+    if (!found && code && code !== 'run_not_found') {
+      fail(code)
+      return true
+    }
     activeRunKnown = true
     if (!found || found.status === 'published' || found.id === leftRunId) return false
     hydrate(found)
