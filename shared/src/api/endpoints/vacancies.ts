@@ -186,7 +186,11 @@ export const vacancyEndpoints = {
   ) => send('POST', path`/vacancies/feed/${parserVacancyId}/like`, data),
   unlikeFeedVacancy: (parserVacancyId: VacancyId) =>
     send('DELETE', path`/vacancies/feed/${parserVacancyId}/like`),
-  listSubscriptions: () => get<FilterSubscription[]>('/notifications/subscriptions'),
+  async listSubscriptions() {
+    const answer = await get<FilterSubscription[] | null>('/notifications/subscriptions')
+    if (answer && !Array.isArray(answer)) throw new TypeError('The answer is no list.')
+    return answer ?? []
+  },
   createSubscription: (body: { label: string; filters: Record<string, unknown> }) =>
     send('POST', '/notifications/subscriptions', body),
   deleteSubscription: (id: number) => send('DELETE', path`/notifications/subscriptions/${id}`),

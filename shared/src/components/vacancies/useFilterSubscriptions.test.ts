@@ -58,6 +58,14 @@ it('makes one subscription although nobody could tell at first whether it had ar
   expect([held.length, subscriptions.all.length, subscriptions.isListOpen]).toEqual([1, 1, true])
 })
 
+it('subscribes although an error comes in place of the list', async () => {
+  const calls = fakeService(({ method }) => (method === 'GET' ? { error: 'internal_error' } : { ok: true }))
+  const subscriptions = effectScope().run(() => useFilterSubscriptions(() => ({ q: 'SQL' })))!
+  await subscriptions.load()
+  await subscriptions.subscribe()
+  expect(calls.filter(({ method }) => method === 'POST')).toHaveLength(1)
+})
+
 it('subscribes although another subscription has the label of one that was refused or deleted', async () => {
   const held: { id: number; label: string }[] = []
   let isFull = true
