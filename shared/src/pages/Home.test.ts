@@ -132,6 +132,20 @@ it('starts nothing under conditions that were changed elsewhere, and shows them'
   expect(home.sent().at(-1)?.name).toBe('POST /apply')
 })
 
+it('keeps a letter that was typed and isn’t used', async () => {
+  const home = await openPage()
+  special['POST /apply'] = () => ({ ok: false, message: 'Занято' })
+  await home.press('Настройки откликов')
+  await home.press('Своё')
+  await home.page.get('textarea').setValue('Новое письмо')
+  await home.press('AI')
+  await home.press('Запуск')
+  await start(home)
+  await home.press('Настройки откликов')
+  await home.press('Своё')
+  expect(home.page.get('textarea').element.value).toBe('Новое письмо')
+})
+
 it('asks for another confirmation when what saves itself was changed elsewhere, also beside unsaved edits', async () => {
   const home = await openPage()
   await home.press('Обычный')

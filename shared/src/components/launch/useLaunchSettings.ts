@@ -97,7 +97,8 @@ export function useLaunchSettings(page: LaunchState) {
    * because a run then saves all the rest as the user sees it.
    */
   function takeChanges(settings: UserSettings): void {
-    const { selectedResume, applyModel } = controller.state
+    const { state } = controller
+    const { selectedResume, applyModel, coverLetterMode, fixedCoverLetter } = state
     const before = model.confirmed
     if (record.runDirty) {
       model.hydrate(settings)
@@ -106,9 +107,12 @@ export function useLaunchSettings(page: LaunchState) {
       hydrate(settings)
       // It may have been chosen for the next run only.
       record.takeResume(selectedResume)
+      // The server doesn't know a letter that isn't used now.
+      const isUsed = coverLetterMode === 'fixed' || state.coverLetterMode === 'fixed'
+      if (!isUsed) state.fixedCoverLetter = fixedCoverLetter
     }
     // The model on screen is the default if none is saved.
-    controller.state.applyModel = model.confirmed === before ? applyModel : model.confirmed
+    state.applyModel = model.confirmed === before ? applyModel : model.confirmed
   }
 
   async function retry(): Promise<void> {
