@@ -373,6 +373,22 @@ it('leaves without a question once a save that was under way has saved everythin
   expect(home.router.currentRoute.value.path).toBe('/hh-accounts')
 })
 
+it('leaves without a question after a start, which saves everything', async () => {
+  const home = await openPage()
+  await home.press('Широкий')
+  await home.press('Запустить автоотклик')
+  let tell: (answer: object) => void = () => {}
+  special['GET /settings'] = () => new Promise((resolve) => (tell = resolve))
+  await home.press('Начать отправку откликов')
+  const leaving = home.router.push('/hh-accounts')
+  await flushPromises()
+  expect(document.body.textContent).not.toContain('Остаться')
+  special = {}
+  tell({ ...settings, filters, hh_session_id: 1 })
+  await leaving
+  expect(home.router.currentRoute.value.path).toBe('/hh-accounts')
+})
+
 const HOUR = 60 * 60_000
 it.each([
   ['its own account', { paused_until: new Date(Date.now() + HOUR), hh_session_id: 1 }, 'Достигнут лимит'],

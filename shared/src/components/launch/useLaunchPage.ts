@@ -20,7 +20,7 @@ export function useLaunchPage() {
   const resumes = useLaunchResumes(() => settings.controller.state.selectedResume)
   const load = useLaunchLoad(page, { account, settings, resumes })
   const view = useSettingsView(page, settings, () => load.loading)
-  const leave = useSettingsLeave(settings, view)
+  const leave = useSettingsLeave(page, settings, view)
   const form = useLaunchForm(page, { account, settings, resumes })
   const start = useLaunchStart(page, load, { account, settings, resumes, form })
   const runEnd = useRunEnd(page, load)

@@ -2,6 +2,7 @@ import { reactive, readonly, ref, toRef, watch } from 'vue'
 import { useKeptWork } from '@shared/composables/useKeptWork'
 import { useUnsavedWork } from '@shared/composables/useUnsavedWork'
 import { waitAtMost } from '@shared/utils/waitAtMost'
+import type { LaunchState } from './launchState'
 import type { LaunchSettings } from './useLaunchSettings'
 import type { SettingsView } from './useSettingsView'
 
@@ -12,7 +13,7 @@ const SAVE_MS = 1500
  * Protects unsaved settings: asks before the user leaves the page, and restores them when the user signs in again after
  * their session has expired.
  */
-export function useSettingsLeave(settings: LaunchSettings, view: SettingsView) {
+export function useSettingsLeave(page: LaunchState, settings: LaunchSettings, view: SettingsView) {
   const { record, controller } = settings
   const { state, replies } = controller
   const asking = ref(false)
@@ -51,15 +52,12 @@ export function useSettingsLeave(settings: LaunchSettings, view: SettingsView) {
     bringBack: (wishes) => (replies.prompt = wishes),
   })
 
-  /** Resolves when nothing is being saved. */
+  /** Resolves when nothing is being saved. A start also saves what is unsaved, a moment later. */
   function saveEnd(): Promise<void> {
+    const isSaving = () => record.saving || (page.starting && record.runDirty)
     return new Promise((resolve) => {
-      if (!record.saving) return resolve()
-      watch(
-        () => record.saving,
-        () => resolve(),
-        { once: true },
-      )
+      if (!isSaving()) return resolve()
+      watch(isSaving, () => resolve(), { once: true })
     })
   }
 
