@@ -196,6 +196,20 @@ it('repeats a start whose answer was lost under the same key, and follows it whe
 })
 
 it.each([
+  ['goes when the run is found after all', () => json({ detail: 'Сервис отдыхает' }, 503), false],
+  ['stays beside another run if the server refused', () => ({ ok: false, message: 'Сервис отдыхает' }), true],
+])('the reason why a start failed %s', async (_, refuse, stays) => {
+  special['POST /apply'] = refuse
+  const home = await openPage()
+  await start(home)
+  expect(home.page.text()).toContain('Сервис отдыхает')
+  runState = 'running'
+  await refreshApplyStatusNow()
+  await vi.waitFor(() => expect(home.page.text()).toContain('Остановить'))
+  expect(home.page.text().includes('Сервис отдыхает')).toBe(stays)
+})
+
+it.each([
   ['Обычный', 'Несохранённые правки прежнего аккаунта не применены'],
   ['Точный', 'Проверь их и запусти ещё раз'],
 ])('writes nothing to an account that became active elsewhere (%s)', async (mode, advice) => {
@@ -487,6 +501,21 @@ it.each([
   await look()
   const { page } = await openPage()
   expect(page.text()).toContain('Второй')
+})
+
+it('shows no former run as the last one while the figures of the latest are on their way', async () => {
+  special['GET /dashboard'] = () => ({ hh_session: session, last_apply_report: { message: 'Первый' } })
+  runState = 'captcha'
+  const { page } = await openPage()
+  let arrive: (answer: object) => void = () => {}
+  special['GET /dashboard'] = () => new Promise((resolve) => (arrive = resolve))
+  runState = 'done'
+  const last = () => page.find('.comes')
+  await vi.waitFor(() => expect(last().exists()).toBe(true), 10_000)
+  expect(last().isVisible()).toBe(false)
+  arrive({ hh_session: session, last_apply_report: { message: 'Второй' } })
+  await vi.waitFor(() => expect(last().isVisible()).toBe(true))
+  expect(last().text()).toContain('Второй')
 })
 
 it('keeps a typed query while other pages are open, and only for its user', async () => {

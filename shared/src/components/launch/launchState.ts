@@ -1,4 +1,5 @@
-import { onScopeDispose, reactive } from 'vue'
+import { onScopeDispose, reactive, watch } from 'vue'
+import { ApiError } from '@shared/api'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { onServerStateEvent } from '@shared/lib/serverStateBus'
@@ -20,8 +21,8 @@ export interface LaunchState {
   starting: boolean
   /** The user has left the page or signed out. A run that is being started isn't stopped by that. */
   left: boolean
-  /** The last attempt to start a run that failed, and when. */
-  failed: { reason: string; at: number } | null
+  /** The last attempt to start a run that failed, and when. Without an answer, a run may be going all the same. */
+  failed: { reason: string; at: number; mayBeGoing: boolean } | null
 }
 
 export function createLaunchState(): LaunchState {
@@ -33,6 +34,13 @@ export function createLaunchState(): LaunchState {
     left: false,
     failed: null,
   })
+  watch(
+    () => page.taskActive,
+    (active) => {
+      const { error, failed } = page
+      if (active && failed?.mayBeGoing && error === startError(failed.reason)) page.error = ''
+    },
+  )
   const stopListening = onServerStateEvent((event) => {
     if (event !== 'session-reset') return
     page.left = true
@@ -45,12 +53,16 @@ export function createLaunchState(): LaunchState {
   return page
 }
 
+const startError = (reason: string) => reason || t('Ошибка запуска')
+
 /**
  * Tells the user that the run did not start: on this page, or in a toast if they have left it. `reason` is empty if it
- * isn't known.
+ * isn't known. `failure` is what a request was rejected with, if one was.
  */
-export function tellStartFailure(page: LaunchState, reason: string): void {
-  page.failed = { reason, at: Date.now() }
-  if (!page.left) page.error = reason || t('Ошибка запуска')
+export function tellStartFailure(page: LaunchState, reason: string, failure?: unknown): void {
+  // Also if nothing was sent this time: the attempt before may have arrived.
+  const mayBeGoing = failure instanceof ApiError && (failure.status === 0 || failure.status >= 500)
+  page.failed = { reason, at: Date.now(), mayBeGoing }
+  if (!page.left) page.error = startError(reason)
   else useToast().error(`${t('Ошибка запуска автоотклика.')} ${t(reason)}`.trim(), { duration: TOAST_MS })
 }

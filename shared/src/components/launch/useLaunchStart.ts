@@ -99,7 +99,7 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
     } catch (failure) {
       if (isSignedOut()) return tellStartFailure(page, t('Вход закончился раньше. Войди и запусти ещё раз.'))
       const isReloading = failure instanceof HhAccountChanged && !page.left
-      tellStartFailure(page, isReloading ? SWITCHED : failureText(failure, ''))
+      tellStartFailure(page, isReloading ? SWITCHED : failureText(failure, ''), failure)
       // The server may have refused because the HH account was signed out elsewhere.
       void load.refreshDashboard()
     } finally {

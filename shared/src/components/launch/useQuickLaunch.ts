@@ -88,7 +88,7 @@ export function useQuickLaunch({ page, account, settings, start }: Parts) {
         tellStartFailure(page, text ?? '')
       }
     } catch (failure) {
-      tellStartFailure(page, failureText(failure, ''))
+      tellStartFailure(page, failureText(failure, ''), failure)
     } finally {
       page.starting = false
     }

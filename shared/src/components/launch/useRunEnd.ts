@@ -1,4 +1,4 @@
-import { computed, reactive, readonly, shallowRef, watch } from 'vue'
+import { computed, reactive, readonly, ref, shallowRef, watch } from 'vue'
 import type { RunAnnouncement } from '@shared/components/serverRun/runWords'
 import type { LaunchState } from './launchState'
 import type { LaunchLoad } from './useLaunchLoad'
@@ -12,6 +12,7 @@ export function useRunEnd(page: LaunchState, load: LaunchLoad) {
   /** How the run has ended, as a text for the user. */
   const outcome = shallowRef(NO_OUTCOME)
   const endState = shallowRef('')
+  const reading = ref(false)
   const forget = () => (outcome.value = NO_OUTCOME)
   watch(
     () => page.taskActive,
@@ -25,13 +26,16 @@ export function useRunEnd(page: LaunchState, load: LaunchLoad) {
     endState.value = state
     outcome.value = announcement
     page.taskActive = false
-    void load.refresh()
+    reading.value = true
+    void load.refresh().finally(() => (reading.value = false))
   }
 
   return reactive({
     outcome: readonly(outcome),
     /** Whether the page has to show `outcome`, because the form that replaces the run's card doesn't tell. */
     needsNotice: computed(() => outcome.value.text !== '' && !TOLD_BY_FORM.includes(endState.value)),
+    /** The run has ended, and its figures are still being read: those on the page are about the run before. */
+    reading: readonly(reading),
     finish,
     forget,
   })
