@@ -146,6 +146,31 @@ it('keeps a letter that was typed and isn’t used', async () => {
   expect(home.page.get('textarea').element.value).toBe('Новое письмо')
 })
 
+it('starts nothing while a company is being excluded, nor when that fails', async () => {
+  let arrive: (answer: object) => void = () => {}
+  special['POST /blacklist'] = () => new Promise((resolve) => (arrive = resolve))
+  const home = await openPage()
+  await home.press('Настройки откликов')
+  const field = home.page.get('[aria-label="Название компании"]')
+  await field.setValue('Вектор')
+  await field.trigger('keydown.enter')
+  await home.press('Запуск')
+  await home.press('Запустить автоотклик')
+  await home.press('Начать отправку откликов')
+  expect(home.sent().map(({ name }) => name)).toEqual(['POST /blacklist'])
+  arrive(json({ detail: 'Список занят' }, 409))
+  await vi.waitFor(() => expect(home.page.text()).toContain('Список занят'))
+  // The next start tries the company again.
+  special['POST /blacklist'] = () => json({ detail: 'Список занят' }, 409)
+  await start(home)
+  expect(home.sent().map(({ name }) => name)).toEqual(['POST /blacklist', 'POST /blacklist'])
+  await home.press('Настройки откликов')
+  await home.page.findAll('[aria-label="Закрыть сообщение"]').at(-1)!.trigger('click')
+  await home.press('Запуск')
+  await start(home)
+  expect(home.sent().at(-1)?.name).toBe('POST /apply')
+})
+
 it('asks for another confirmation when what saves itself was changed elsewhere, also beside unsaved edits', async () => {
   const home = await openPage()
   await home.press('Обычный')

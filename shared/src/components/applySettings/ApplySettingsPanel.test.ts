@@ -70,6 +70,7 @@ it('takes a company off the list by its entry', async () => {
   controller.state.account = 7
   await flushPromises()
   await panel.get('[aria-label="Удалить Рога и Копыта"]').trigger('click')
+  await flushPromises()
   const changes = calls.filter(({ method }) => method !== 'GET')
   expect(changes.map(({ method, path }) => `${method} ${path}`)).toEqual([
     'DELETE /api/blacklist/5?hh_session_id=7',

@@ -1,12 +1,16 @@
 import { flushPromises } from '@vue/test-utils'
-import { beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it } from 'vitest'
 import { effectScope, ref } from 'vue'
+import { useToastState } from '@shared/composables/useToast'
+import { announceHhSwitch } from '@shared/lib/activeHhAccount'
+import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { fakeService, json, type RecordedCall } from '../../../../test/ui/fakeService'
-import { useCompanyBlacklist } from './useCompanyBlacklist'
+import { storeExclusions, useCompanyBlacklist } from './useCompanyBlacklist'
 
 let held: Record<string, { id: number; company_name: string }[]>
 let isAnswerLost: boolean
 let calls: RecordedCall[]
+let leave: () => void
 
 /** A service that carries out every change, even if its answer is lost. */
 function answer({ method, path, body }: RecordedCall) {
@@ -14,23 +18,38 @@ function answer({ method, path, body }: RecordedCall) {
     path.split('hh_session_id=')[1] ?? String((body as { hh_session_id?: number })?.hh_session_id)
   const list = (held[account] ??= [])
   if (method === 'GET') return { items: list }
-  if (method === 'POST') list.push({ id: 9, company_name: (body as { company: string }).company })
+  if (method === 'POST')
+    list.push({ id: 9 + calls.length, company_name: (body as { company: string }).company })
   if (method === 'DELETE') held[account] = list.filter(({ id }) => !path.includes(`/${id}?`))
   return isAnswerLost ? json({}, 502) : { ok: true }
 }
 
+afterEach(() => {
+  notifyServerStateEvent('session-reset')
+  leave()
+})
 beforeEach(() => {
   held = { 1: [{ id: 1, company_name: 'Рога и Копыта' }], 2: [] }
   isAnswerLost = false
   calls = fakeService(answer)
+  announceHhSwitch(1)
 })
+
+async function open(account = () => 1) {
+  const scope = effectScope()
+  const blacklist = scope.run(() => useCompanyBlacklist(account))!
+  leave = () => scope.stop()
+  await flushPromises()
+  return blacklist
+}
+const refuse = () =>
+  fakeService((call) => (call.method === 'GET' ? answer(call) : json({ detail: 'Список занят' }, 409)))
 
 const changes = () => calls.filter(({ method }) => method !== 'GET')
 
 it.each([false, true])('changes the list of the account on screen; answers are lost: %s', async (lost) => {
   const account = ref(1)
-  const blacklist = effectScope().run(() => useCompanyBlacklist(() => account.value))!
-  await flushPromises()
+  const blacklist = await open(() => account.value)
   expect(blacklist.companies).toEqual(['Рога и Копыта'])
 
   isAnswerLost = lost
@@ -48,25 +67,81 @@ it.each([false, true])('changes the list of the account on screen; answers are l
   expect(blacklist.companies).toEqual([])
 })
 
-it('takes no success for a failure when another account becomes active meanwhile', async () => {
+it('finishes what was begun when another account becomes active, and takes no success for a failure', async () => {
   const account = ref(1)
-  const blacklist = effectScope().run(() => useCompanyBlacklist(() => account.value))!
-  await flushPromises()
+  const blacklist = await open(() => account.value)
   blacklist.typed = 'Быстрые Деньги'
   const adding = blacklist.add()
+  const removal = blacklist.remove('Рога и Копыта')
   account.value = 2
   expect(await adding).toBe('Быстрые Деньги')
-  expect(blacklist).toMatchObject({ companies: [], error: '', saving: false })
+  await removal
+  expect(held[1]!.map((entry) => entry.company_name)).toEqual(['Быстрые Деньги'])
+  expect(blacklist).toMatchObject({ companies: [], error: '' })
+})
+
+it('takes the next name while the former one is on its way, and loses neither', async () => {
+  const blacklist = await open()
+  const add = (name: string) => {
+    blacklist.typed = name
+    return blacklist.add()
+  }
+  void add('Вектор')
+  void add('Меридиан')
+  const removal = blacklist.remove('Вектор')
+  expect(blacklist).toMatchObject({ companies: ['Рога и Копыта', 'Меридиан'], typed: '' })
+  await removal
+  expect(held[1]!.map((entry) => entry.company_name)).toEqual(['Рога и Копыта', 'Меридиан'])
+
+  refuse()
+  void add('Вектор')
+  void add('Кедр')
+  const refusals = 'Вектор: Список занят\nКедр: Список занят'
+  expect(window.dispatchEvent(new Event('beforeunload', { cancelable: true }))).toBe(false)
+  expect(await storeExclusions()).toContain(refusals)
+  expect(window.dispatchEvent(new Event('beforeunload', { cancelable: true }))).toBe(true)
+  await add('Полдень')
+  expect(blacklist).toMatchObject({ typed: '', error: `${refusals}\nПолдень: Список занят` })
+
+  calls = fakeService(answer)
+  blacklist.repeat()
+  expect(await storeExclusions()).toBe('')
+  expect(held[1]).toHaveLength(5)
 })
 
 it('says that a company couldn’t be removed, and shows it again', async () => {
-  const blacklist = effectScope().run(() => useCompanyBlacklist(() => 1))!
-  await flushPromises()
-  calls = fakeService((call) =>
-    call.method === 'GET' ? answer(call) : json({ detail: 'Список занят' }, 409),
-  )
+  const blacklist = await open()
+  refuse()
   const removal = blacklist.remove('Рога и Копыта')
   expect(blacklist.companies).toEqual([])
   await removal
-  expect(blacklist).toMatchObject({ companies: ['Рога и Копыта'], error: 'Список занят', saving: false })
+  expect(blacklist).toMatchObject({ companies: ['Рога и Копыта'], error: 'Рога и Копыта: Список занят' })
+})
+
+it('keeps a refusal for the next visit and the next start, and lets no change go on for the next user', async () => {
+  const before = await open()
+  refuse()
+  before.typed = 'Кедр'
+  void before.add()
+  leave()
+  expect(await storeExclusions()).toContain('Кедр: Список занят')
+  const told = useToastState().toasts.value.map(({ message }) => message)
+  expect(told).toEqual(['Кедр: Список занят'])
+
+  const blacklist = await open()
+  expect(blacklist.error).toBe('Кедр: Список занят')
+  await blacklist.remove('Рога и Копыта')
+  // Typed again, it has to stay.
+  blacklist.typed = 'Рога и Копыта'
+  await blacklist.add()
+  calls = fakeService(answer)
+  expect(await storeExclusions()).toBe('')
+  expect(blacklist).toMatchObject({ companies: ['Рога и Копыта', 'Кедр'], error: '' })
+
+  blacklist.typed = 'Вектор'
+  void blacklist.add()
+  const start = storeExclusions()
+  notifyServerStateEvent('session-reset')
+  expect(await start).toContain('Вход закончился раньше')
+  expect(held[1]).toHaveLength(2)
 })

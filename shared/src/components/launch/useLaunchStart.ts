@@ -1,5 +1,6 @@
 import { reactive, ref, shallowRef, watch } from 'vue'
 import { api, type ApplyStartAnswer } from '@shared/api'
+import { storeExclusions } from '@shared/components/filters/useCompanyBlacklist'
 import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
 import { activeHhAccount } from '@shared/lib/activeHhAccount'
@@ -86,7 +87,8 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
     page.starting = true
     page.error = ''
     try {
-      const now = await settings.readAgain()
+      const [now, refusal] = await Promise.all([settings.readAgain(), storeExclusions()])
+      if (refusal) throw new Error(refusal)
       // What the user has edited meanwhile stays.
       if (!isAsReviewed()) throw new Error(CHANGED)
       if (now) settings.takeChanges(now)

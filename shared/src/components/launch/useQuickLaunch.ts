@@ -1,5 +1,6 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
 import { api, type SavedQuery } from '@shared/api'
+import { storeExclusions } from '@shared/components/filters/useCompanyBlacklist'
 import { useSavedQueries } from '@shared/composables/useSavedQueries'
 import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
@@ -80,6 +81,8 @@ export function useQuickLaunch({ page, account, settings, start }: Parts) {
     if (page.error) return
     page.starting = true
     try {
+      const refusal = await storeExclusions()
+      if (refusal) throw new Error(refusal)
       const answer = await startServerRun(() => api.runRadarNow(query.id))
       if (!answer) start.follow(query.search_query)
       else if (!start.applyHhLimitResponse(answer, 'pinned')) {

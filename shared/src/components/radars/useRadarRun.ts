@@ -1,5 +1,6 @@
 import { computed, reactive, ref } from 'vue'
 import { api } from '@shared/api'
+import { storeExclusions } from '@shared/components/filters/useCompanyBlacklist'
 import { useToast } from '@shared/composables/useToast'
 import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
@@ -62,6 +63,11 @@ export function useRadarRun() {
     }
     if (applyActive.value) {
       toast.error(wordsOf(REFUSALS, 'already_active') ?? '')
+      return
+    }
+    const problem = await storeExclusions()
+    if (problem) {
+      toast.error(problem)
       return
     }
     const refusal = await startServerRun(() => api.runRadarNow(id))
