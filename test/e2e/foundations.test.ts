@@ -119,9 +119,13 @@ it('a small window keeps the whole sidebar within reach, and Tab in it does not 
   expect(leave!.y + leave!.height).toBeLessThanOrEqual(600)
   expect(save!.x).toBeGreaterThan(leave!.x + leave!.width)
 
-  await page.evaluate("scrollTo(0, 150); document.querySelector('aside a').focus({ preventScroll: true })")
-  for (let i = 0; i < 5; i++) await page.keyboard.press('Tab')
-  expect(await page.evaluate('scrollY')).toBe(150)
+  const pressTab = async () => {
+    await page.evaluate("scrollTo(0, 150); document.querySelector('aside a').focus({ preventScroll: true })")
+    for (let i = 0; i < 5; i++) await page.keyboard.press('Tab')
+    return page.evaluate('scrollY')
+  }
+  // Shortly after it has opened, a page scrolls to its top.
+  await expect.poll(pressTab).toBe(150)
   await name.fill(before)
   await page.setViewportSize(size)
 })
