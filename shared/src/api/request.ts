@@ -6,7 +6,7 @@ import {
   retryAfterSeconds,
   tooManyRequestsMessage,
 } from '@shared/lib/errorDetail'
-import { checkServiceAvailability } from '@shared/lib/serviceAvailability'
+import { checkServiceAvailability, recordBrokenConnection } from '@shared/lib/serviceAvailability'
 import { isRecord } from '@shared/utils/isRecord'
 import { ApiError } from './ApiError'
 import { apiBase, authHeader, clientHeaders, handle401 } from './config'
@@ -94,7 +94,7 @@ export async function fetchJson<T = unknown>(url: string, options: RequestOption
     }
     return (await response.json()) as T
   } catch (error) {
-    throw localizeNetworkError(error, link.cause())
+    throw probed(localizeNetworkError(error, link.cause()))
   } finally {
     link.release()
   }
@@ -133,6 +133,7 @@ export function localizeNetworkError(error: unknown, cause?: AbortCause): unknow
 /** Checks the service's health if the error may be an outage. Returns the error. */
 function probed(error: unknown): unknown {
   if (error instanceof ApiError && !error.aborted && !error.offline) {
+    if (error.network) recordBrokenConnection()
     if (error.network || error.timeout || error.status >= 500) {
       void checkServiceAvailability(`${apiBase()}/health`)
     }

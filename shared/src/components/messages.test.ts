@@ -7,12 +7,17 @@ import OfflineBanner from './OfflineBanner.vue'
 import PageSkeleton from './PageSkeleton.vue'
 import ToastHost from './ToastHost.vue'
 
-const service = vi.hoisted((): { recheck: ReturnType<typeof vi.fn>; unavailable?: Ref<boolean> } => ({
-  recheck: vi.fn(),
-}))
+const service = vi.hoisted(
+  (): { recheck: ReturnType<typeof vi.fn>; unavailable?: Ref<boolean>; silent?: Ref<boolean> } => ({
+    recheck: vi.fn(),
+  }),
+)
 vi.mock('@shared/lib/serviceAvailability', () => ({
   get serviceUnavailable() {
     return service.unavailable
+  },
+  get serviceSilent() {
+    return service.silent
   },
   recheckServiceAfterReconnect: service.recheck,
 }))
@@ -80,7 +85,8 @@ describe('OfflineBanner', () => {
 
   it('tells of the network first, then of the service, then for a moment that all is back', async () => {
     const unavailable = ref(false)
-    service.unavailable = unavailable
+    const silent = ref(false)
+    Object.assign(service, { unavailable, silent })
     await network(false)
     mount(OfflineBanner)
     expect(said()).toBe('Нет соединения с интернетом')
@@ -91,6 +97,9 @@ describe('OfflineBanner', () => {
     await network(true)
     expect(service.recheck).toHaveBeenCalledOnce()
     expect(said()).toMatch(/^Обновляем ядро/)
+    silent.value = true
+    await nextTick()
+    expect(said()).toBe('Нет связи с сервером Zelvora.')
 
     vi.advanceTimersByTime(2000)
     unavailable.value = false

@@ -1,8 +1,12 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { watch } from 'vue'
 import { fakeService, HUNG, json, type RecordedCall } from '../../../test/ui/fakeService'
 import {
   checkServiceAvailability,
+  connectionRepeats,
   recheckServiceAfterReconnect,
+  recordBrokenConnection,
+  serviceSilent,
   serviceUnavailable,
 } from './serviceAvailability'
 
@@ -48,6 +52,36 @@ it.each([
   expect(serviceUnavailable.value).toBe(false)
   await vi.advanceTimersByTimeAsync(60_000)
   expect(calls).toHaveLength(2)
+})
+
+it('notices a connection that breaks right after a good check, and soon sees it return', async () => {
+  answer = () => HEALTHY
+  await checkServiceAvailability(URL)
+  answer = () => Promise.reject(new TypeError('Failed to fetch'))
+  await checkServiceAvailability(URL)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect([serviceUnavailable.value, serviceSilent.value]).toEqual([true, true])
+  answer = () => HEALTHY
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(serviceUnavailable.value).toBe(false)
+})
+
+it('lets a broken connection be tried again soon, and ever more rarely while it goes on breaking', async () => {
+  const start = Date.now()
+  const seconds: number[] = []
+  const stop = watch(
+    connectionRepeats,
+    () => {
+      seconds.push((Date.now() - start) / 1000)
+      recordBrokenConnection()
+    },
+    { flush: 'sync' },
+  )
+  recordBrokenConnection()
+  recordBrokenConnection()
+  await vi.advanceTimersByTimeAsync(240_000)
+  stop()
+  expect(seconds).toEqual([3, 9, 21, 45, 93, 153, 213])
 })
 
 it('asks more rarely while nobody looks', async () => {

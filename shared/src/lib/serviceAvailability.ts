@@ -5,6 +5,11 @@ const PROBE_DEADLINE_MS = 4000
 const PROBE_INTERVAL_MS = 5000
 const REPROBE_MS = 10_000
 const REPROBE_HIDDEN_MS = 30_000
+/** The pause before what broke off is asked for again. It doubles while connections go on breaking. */
+const REPEAT_MS = 3000
+const REPEAT_MAX_MS = 60_000
+/** Longer than any request lasts: without a break for so long, the pauses begin anew. */
+const QUIET_MS = 150_000
 /** If the page still exists this long after `beforeunload`, the user has stayed. */
 const UNLOAD_GRACE_MS = 1000
 
@@ -17,12 +22,35 @@ const unavailable = ref(false)
 /** True while the whole service is down. Being offline doesn't change it. */
 export const serviceUnavailable = readonly(unavailable)
 
+const silent = ref(false)
+/** True while `serviceUnavailable` means that nothing answers: the connection may be gone, too. */
+export const serviceSilent = readonly(silent)
+
+const repeats = ref(0)
+/** Goes up some time after a connection broke off: what it carried can be asked for again. */
+export const connectionRepeats = readonly(repeats)
+
 let probe: Probe | undefined
 let reprobe: ReturnType<typeof setTimeout> | undefined
 let standing: ReturnType<typeof setTimeout> | undefined
 let nextProbeAt = 0
 let lastHealthUrl = ''
 let pageActive = true
+let repeat: ReturnType<typeof setTimeout> | undefined
+let repeatPause = REPEAT_MS
+let repeatedAt = 0
+
+/** Call it when the connection of a request broke off. */
+export function recordBrokenConnection(): void {
+  if (repeat) return
+  if (Date.now() - repeatedAt > QUIET_MS) repeatPause = REPEAT_MS
+  repeat = setTimeout(() => {
+    repeat = undefined
+    repeatedAt = Date.now()
+    repeats.value++
+  }, repeatPause)
+  repeatPause = Math.min(repeatPause * 2, REPEAT_MAX_MS)
+}
 
 /**
  * Checks whether the whole service is down, at most once in five seconds. Resolves when the check has ended, and never
@@ -30,34 +58,49 @@ let pageActive = true
  */
 export function checkServiceAvailability(healthUrl: string): Promise<void> {
   if (probe) return probe.settled
-  if (!pageActive || !navigator.onLine || Date.now() < nextProbeAt) return Promise.resolve()
+  if (!pageActive || !navigator.onLine) return Promise.resolve()
+  const early = nextProbeAt - Date.now()
+  if (early > 0) {
+    // The service was well a moment ago. If it no longer is, the pages have to learn when it is back.
+    if (!unavailable.value) checkAgain(healthUrl, early)
+    return Promise.resolve()
+  }
   clearTimeout(reprobe)
   lastHealthUrl = healthUrl
   const abort = new AbortController()
   const current: Probe = { abort, settled: Promise.resolve() }
   probe = current
-  current.settled = isHealthy(healthUrl, abort).then((healthy) => {
+  current.settled = readHealth(healthUrl, abort).then((health) => {
     // The check was cancelled, because the page is being left.
     if (probe !== current) return
     probe = undefined
-    if (navigator.onLine) unavailable.value = !healthy
+    if (navigator.onLine) {
+      unavailable.value = health !== 'well'
+      silent.value = health === 'silent'
+    }
     nextProbeAt = Date.now() + PROBE_INTERVAL_MS
     if (unavailable.value) {
-      const wait = document.hidden ? REPROBE_HIDDEN_MS : REPROBE_MS
-      reprobe = setTimeout(() => void checkServiceAvailability(healthUrl), wait)
+      const wait = silent.value ? PROBE_INTERVAL_MS : REPROBE_MS
+      checkAgain(healthUrl, document.hidden ? REPROBE_HIDDEN_MS : wait)
     }
   })
   return current.settled
 }
 
-async function isHealthy(healthUrl: string, abort: AbortController): Promise<boolean> {
+function checkAgain(healthUrl: string, wait: number): void {
+  clearTimeout(reprobe)
+  reprobe = setTimeout(() => void checkServiceAvailability(healthUrl), wait)
+}
+
+async function readHealth(healthUrl: string, abort: AbortController): Promise<'well' | 'ill' | 'silent'> {
   const deadline = setTimeout(() => abort.abort(), PROBE_DEADLINE_MS)
   try {
     const response = await fetch(healthUrl, { credentials: 'omit', cache: 'no-store', signal: abort.signal })
     const body: unknown = response.ok ? await response.json() : null
-    return isRecord(body) && body.status === 'ok'
-  } catch {
-    return false
+    return isRecord(body) && body.status === 'ok' ? 'well' : 'ill'
+  } catch (error) {
+    // Something else than JSON is an answer, too.
+    return error instanceof SyntaxError ? 'ill' : 'silent'
   } finally {
     clearTimeout(deadline)
   }

@@ -2,12 +2,14 @@ import { flushPromises } from '@vue/test-utils'
 import { expect, it } from 'vitest'
 import { effectScope } from 'vue'
 import { fakeService, json } from '../../../../test/ui/fakeService'
+import { reconnect } from '../../../../test/ui/reconnect'
 import { useVacancyBrowser } from './useVacancyBrowser'
 
 /** An index with 45 vacancies, unless `total` says otherwise. Each page has one vacancy, whose id is the page. */
 function open() {
   const index = { total: 45, isDown: false, delays: [] as Promise<unknown>[] }
   const calls = fakeService(async ({ path }) => {
+    if (path.endsWith('/health')) return { status: 'ok' }
     const query = new URL(path, 'http://x').searchParams
     const page = Number(query.get('page'))
     const { total, isDown } = index
@@ -56,6 +58,13 @@ it('keeps the page and the filters when a load fails, and tries the same page ag
   index.isDown = false
   await browser.retry()
   expect([browser.error, shown()]).toEqual(['', [2, 2, 3]])
+
+  index.isDown = true
+  await browser.load(3)
+  index.isDown = false
+  await reconnect()
+  await flushPromises()
+  expect([browser.error, shown()]).toEqual(['', [3, 3, 3]])
 })
 
 it('searches for an employer once for each change', async () => {

@@ -4,6 +4,7 @@ import { companyKey } from '@shared/components/filters/useCompanyBlacklist'
 import { useKeptView } from '@shared/composables/useKeptView'
 import { useLatest } from '@shared/composables/useLatest'
 import { useLoad } from '@shared/composables/useLoad'
+import { useReconnect } from '@shared/composables/useReconnect'
 import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
 import { readFacets, searchIndex } from './publicIndex'
@@ -39,21 +40,31 @@ export function useVacancyBrowser() {
   let requestedEmployer = filters.employer.trim()
   let isStarted = false
 
-  async function load(page = 1): Promise<void> {
+  /** A `silent` load leaves a failure on show until it succeeds. */
+  async function load(page = 1, { silent = false } = {}): Promise<void> {
     const isCurrent = latest.begin()
     requestedPage.value = page
     requestedEmployer = filters.employer.trim()
-    loading.value = true
-    failure.value = null
+    if (!silent) {
+      loading.value = true
+      failure.value = null
+    }
     try {
       const next = await readPage(page, isCurrent)
-      if (isCurrent()) found.value = next
+      if (!isCurrent()) return
+      found.value = next
+      failure.value = null
     } catch (reason) {
       if (isCurrent()) failure.value = { reason }
     } finally {
       if (isCurrent()) loading.value = false
     }
   }
+
+  const retry = () => load(requestedPage.value)
+  useReconnect(() => {
+    if (failure.value) void load(requestedPage.value, { silent: true })
+  })
 
   async function readPage(page: number, isCurrent: () => boolean) {
     for (;;) {
@@ -118,7 +129,7 @@ export function useVacancyBrowser() {
     start(): boolean {
       if (isStarted) return false
       isStarted = true
-      if (loading.value) void load(requestedPage.value)
+      if (loading.value || failure.value) void retry()
       void facets.load()
       return true
     },
@@ -127,7 +138,7 @@ export function useVacancyBrowser() {
     /** Fields of filters change while the user types: the search waits until they leave the field. */
     edit: (changes: Partial<VacancyFilters>) => Object.assign(filters, changes),
     load,
-    retry: () => load(requestedPage.value),
+    retry,
     search,
     change,
     toggle,
