@@ -21,6 +21,8 @@ it('a text is saved while it is typed: a crash, a change elsewhere and an ended 
   app.host.kill('SIGKILL')
   await app.restart()
   await app.signIn()
+  // The browser may not have stored yet that the release notes were read.
+  await app.page.evaluate(() => localStorage.setItem('yvo_whats_new_seen', '9999-12-31'))
   await app.page.reload()
   await app.page.getByRole('link', { name: 'LinkedIn', exact: true }).click()
   await app.page.getByRole('link', { name: 'Статьи и посты' }).click()

@@ -9,6 +9,7 @@ import { refreshApplyStatusNow } from '@shared/lib/applyStatusStore'
 import { forgetDrafts } from '@shared/lib/keptDrafts'
 import { dashboardQuery } from '@shared/lib/serverQueries'
 import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
+import { dismissToasts } from '../../../test/ui/dismissToasts'
 import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
 import Home from './Home.vue'
 
@@ -35,6 +36,7 @@ beforeEach(() => {
 afterEach(() => {
   createApi(() => '')
   vi.useRealTimers()
+  dismissToasts()
 })
 
 function answer(call: RecordedCall) {
@@ -157,13 +159,15 @@ it('starts nothing while a company is being excluded, nor when that fails', asyn
   await home.press('Запуск')
   await home.press('Запустить автоотклик')
   await home.press('Начать отправку откликов')
-  expect(home.sent().map(({ name }) => name)).toEqual(['POST /blacklist'])
+  const names = () => home.sent().map(({ name }) => name)
+  expect(names()).toEqual(['POST /blacklist', 'PUT /settings'])
   arrive(json({ detail: 'Список занят' }, 409))
   await vi.waitFor(() => expect(home.page.text()).toContain('Список занят'))
   // The next start tries the company again.
   special['POST /blacklist'] = () => json({ detail: 'Список занят' }, 409)
   await start(home)
-  expect(home.sent().map(({ name }) => name)).toEqual(['POST /blacklist', 'POST /blacklist'])
+  expect(names()).not.toContain('POST /apply')
+  expect(names().at(-1)).toBe('POST /blacklist')
   await home.press('Настройки откликов')
   await home.page.findAll('[aria-label="Закрыть сообщение"]').at(-1)!.trigger('click')
   await home.press('Запуск')

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it } from 'vitest'
 import { effectScope, ref } from 'vue'
 import { useToastState } from '@shared/composables/useToast'
 import { announceHhSwitch } from '@shared/lib/activeHhAccount'
+import { forgetDrafts } from '@shared/lib/keptDrafts'
 import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { fakeService, json, type RecordedCall } from '../../../../test/ui/fakeService'
 import { storeExclusions, useCompanyBlacklist } from './useCompanyBlacklist'
@@ -25,7 +26,7 @@ function answer({ method, path, body }: RecordedCall) {
 }
 
 afterEach(() => {
-  notifyServerStateEvent('session-reset')
+  forgetDrafts()
   leave()
 })
 beforeEach(() => {
@@ -96,12 +97,12 @@ it('takes the next name while the former one is on its way, and loses neither', 
   refuse()
   void add('Вектор')
   void add('Кедр')
-  const refusals = 'Вектор: Список занят\nКедр: Список занят'
+  const refusals = 'Вектор, Кедр: Список занят'
   expect(window.dispatchEvent(new Event('beforeunload', { cancelable: true }))).toBe(false)
   expect(await storeExclusions()).toContain(refusals)
   expect(window.dispatchEvent(new Event('beforeunload', { cancelable: true }))).toBe(true)
   await add('Полдень')
-  expect(blacklist).toMatchObject({ typed: '', error: `${refusals}\nПолдень: Список занят` })
+  expect(blacklist).toMatchObject({ typed: '', error: 'Вектор, Кедр, Полдень: Список занят' })
 
   calls = fakeService(answer)
   blacklist.repeat()
@@ -118,30 +119,54 @@ it('says that a company couldn’t be removed, and shows it again', async () => 
   expect(blacklist).toMatchObject({ companies: ['Рога и Копыта'], error: 'Рога и Копыта: Список занят' })
 })
 
-it('keeps a refusal for the next visit and the next start, and lets no change go on for the next user', async () => {
+it('keeps a refusal for the next visit and the next start', async () => {
   const before = await open()
   refuse()
   before.typed = 'Кедр'
   void before.add()
   leave()
-  expect(await storeExclusions()).toContain('Кедр: Список занят')
+  expect(await storeExclusions()).toBe('Чёрный список компаний. Кедр: Список занят')
   const told = useToastState().toasts.value.map(({ message }) => message)
-  expect(told).toEqual(['Кедр: Список занят'])
+  expect(told.at(-1)).toBe('Кедр: Список занят')
 
   const blacklist = await open()
   expect(blacklist.error).toBe('Кедр: Список занят')
   await blacklist.remove('Рога и Копыта')
+  calls = fakeService(answer)
   // Typed again, it has to stay.
   blacklist.typed = 'Рога и Копыта'
   await blacklist.add()
-  calls = fakeService(answer)
   expect(await storeExclusions()).toBe('')
   expect(blacklist).toMatchObject({ companies: ['Рога и Копыта', 'Кедр'], error: '' })
+})
 
+it.each([
+  ['keeps what was on its way when the session expired', () => {}, 'Вектор: Не удалось добавить компанию.'],
+  ['drops it when somebody else signs in', forgetDrafts, ''],
+])('%s, and sends nothing for the next user', async (_, change, error) => {
+  const blacklist = await open()
   blacklist.typed = 'Вектор'
-  void blacklist.add()
+  const adding = blacklist.add()
   const start = storeExclusions()
   notifyServerStateEvent('session-reset')
+  change()
+  expect(await adding).toBe('')
   expect(await start).toContain('Вход закончился раньше')
-  expect(held[1]).toHaveLength(2)
+  expect(changes()).toEqual([])
+  expect(blacklist.error).toContain(error)
+})
+
+it('takes no failure for a fact when the list can’t be read, either', async () => {
+  const blacklist = await open()
+  fakeService((call) => {
+    if (call.method !== 'GET') answer(call)
+    return calls.push(call) > 2 ? json({}, 503) : answer(call)
+  })
+  await blacklist.remove('Рога и Копыта')
+  expect([held[1], blacklist.companies]).toEqual([[], ['Рога и Копыта']])
+  expect(blacklist.error).toContain('Рога и Копыта: ')
+  calls = fakeService(answer)
+  blacklist.dismiss()
+  await flushPromises()
+  expect(blacklist).toMatchObject({ companies: [], error: '' })
 })

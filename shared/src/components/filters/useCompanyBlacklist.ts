@@ -1,19 +1,23 @@
 import { computed, onScopeDispose, reactive, ref, shallowReactive, watch } from 'vue'
-import { api, type BlacklistEntry } from '@shared/api'
+import { api } from '@shared/api'
 import { useLoad } from '@shared/composables/useLoad'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
 import { activeHhAccount } from '@shared/lib/activeHhAccount'
 import { failureText } from '@shared/lib/failureText'
-import { onServerStateEvent, sessionEpoch } from '@shared/lib/serverStateBus'
+import { onUserGone } from '@shared/lib/keptDrafts'
+import { sessionEpoch } from '@shared/lib/serverStateBus'
 import { warnBeforeDraftLoss } from '@shared/lib/unloadWarning'
 import { oneLine } from '@shared/utils/oneLine'
+import { waitAtMost } from '@shared/utils/waitAtMost'
 
 /** The same text for names that mean the same company: letter case and additional blanks don't matter. */
 export const companyKey = (name: string): string => oneLine(name).toLocaleLowerCase()
 
-const isIn = (list: BlacklistEntry[], name: string) =>
-  list.some((entry) => companyKey(entry.company_name) === companyKey(name))
+const isSame = (name: string) => (other: string) => companyKey(other) === companyKey(name)
+
+/** How long a run waits for companies that are being excluded. */
+const START_MS = 15_000
 
 /** What the user has done to the blacklist of an HH account and the server hasn't yet. */
 interface Change {
@@ -25,41 +29,35 @@ interface Change {
   problem: string
 }
 
-/** One that failed stays until the user repeats or dismisses it, whatever pages they open meanwhile. */
+/** One that failed stays until the user repeats or dismisses it, also when their session has expired meanwhile. */
 const changes = shallowReactive(new Map<string, Change>())
+const changesOf = (id: number | null | undefined) =>
+  [...changes.values()].filter(({ account }) => account === id)
 const keyOf = ({ account, name }: Change) => `${account} ${companyKey(name)}`
 const isUnderWay = ({ problem }: Change) => !problem
+const hasFailed = ({ problem }: Change) => Boolean(problem)
+onUserGone(() => changes.clear())
+warnBeforeDraftLoss(() => [...changes.values()].some(isUnderWay))
+
+/** The lists on screen. They are called with each change that the server has. */
+const shownLists = new Set<(change: Change) => void>()
 /** Changes go to the server one after the other. */
 let latest: Promise<unknown> = Promise.resolve()
 
-warnBeforeDraftLoss(() => [...changes.values()].some(isUnderWay))
-onServerStateEvent((event) => {
-  if (event === 'session-reset') changes.clear()
-})
-
-interface ShownList {
-  account: () => number | null | undefined
-  /** Reads the list again and shows it. Returns null if that fails. */
-  read: (options: { tellFailure: boolean }) => Promise<BlacklistEntry[] | null>
-}
-const shownLists = new Set<ShownList>()
-const shownListOf = (change: Change) => [...shownLists].find(({ account }) => account() === change.account)
-
-/** Returns whether the server has the change afterwards. */
-function carryOut(change: Change): Promise<boolean> {
+/** Returns whether the server has the change afterwards, unless the user has changed their mind about the company. */
+function carryOut(change: Change, tellFailure = true): Promise<boolean> {
   const key = keyOf(change)
   const session = sessionEpoch.value
   changes.set(key, change)
-  /** The user has changed their mind about the company. */
-  const isReplaced = () => changes.has(key) && changes.get(key) !== change
+  const isCurrent = () => changes.get(key) === change
   const end = latest.then(async () => {
-    // Nothing goes on for the next user.
-    if (isReplaced() || session !== sessionEpoch.value) return false
-    const problem = await send(change)
-    if (isReplaced()) return !problem
-    if (!problem) changes.delete(key)
-    else if (changes.has(key)) changes.set(key, { ...change, problem })
-    if (problem && !shownListOf(change)) tellFailure({ ...change, problem })
+    if (!isCurrent()) return false
+    const problem = await send(change, () => session === sessionEpoch.value)
+    if (!isCurrent()) return false
+    // By the next attempt, another account may be the active one.
+    if (problem && change.account !== null) changes.set(key, { ...change, problem })
+    else changes.delete(key)
+    if (problem && tellFailure) useToast().error(failuresText([{ ...change, problem }]))
     return !problem
   })
   latest = end
@@ -67,49 +65,63 @@ function carryOut(change: Change): Promise<boolean> {
 }
 
 /** Returns why the server doesn't have the change afterwards; empty if it has. */
-async function send(change: Change): Promise<string> {
-  const failure = await request(change).then(
-    () => null,
-    (reason: unknown) => ({ reason }),
-  )
-  // Read also after a failure, since an answer can be lost.
-  const list = await shownListOf(change)?.read({ tellFailure: !failure })
-  const held = list ?? (shownListOf(change) ? null : await api.getBlacklist(change.account).catch(() => null))
-  if (held ? isIn(held, change.name) === change.isAdded : !failure) return ''
-  return failureText(
-    failure?.reason,
-    change.isAdded
-      ? t('Не удалось добавить компанию. Попробуй ещё раз.')
-      : t('Не удалось удалить компанию. Попробуй ещё раз.'),
-  )
+async function send(change: Change, isSignedIn: () => boolean): Promise<string> {
+  const { account, name, isAdded } = change
+  const read = async () => {
+    // Nothing goes on for the next user.
+    if (!isSignedIn()) throw new Error()
+    const list = await api.getBlacklist(account)
+    if (!isSignedIn()) throw new Error()
+    return list.filter((entry) => isSame(name)(entry.company_name))
+  }
+  try {
+    if (!isAdded) for (const { id } of await read()) await api.removeFromBlacklist(id, account)
+    else if (isSignedIn()) await api.addToBlacklist(name, account)
+    else throw new Error()
+  } catch (failure) {
+    // The answer may have been lost.
+    const held = await read().catch(() => null)
+    if (!held || held.length > 0 !== isAdded) {
+      return failureText(
+        failure,
+        isAdded
+          ? t('Не удалось добавить компанию. Попробуй ещё раз.')
+          : t('Не удалось удалить компанию. Попробуй ещё раз.'),
+      )
+    }
+  }
+  for (const show of shownLists) show(change)
+  return ''
 }
 
-async function request({ account, name, isAdded }: Change): Promise<void> {
-  if (isAdded) return void (await api.addToBlacklist(name, account))
-  const held = await api.getBlacklist(account)
-  for (const entry of held.filter((each) => isIn([each], name)))
-    await api.removeFromBlacklist(entry.id, account)
-}
-
-const repeat = (change: Change) => void carryOut({ ...change, problem: '' })
-const failureLine = ({ name, problem }: Change) => `${name}: ${problem}`
-const tellFailure = (change: Change) => void useToast().error(failureLine(change))
+/** For example “Вектор, Кедр: Список занят”. */
+const failuresText = (failed: Change[]) =>
+  [...new Set(failed.map(({ problem }) => problem))]
+    .map((problem) => {
+      const names = failed.filter((change) => change.problem === problem).map(({ name }) => name)
+      return `${names.join(', ')}: ${problem}`
+    })
+    .join(' · ')
 
 /**
- * Call it before a run begins: a company that the user has just excluded has to be on the server. Tries again what has
+ * Call it just before a run begins: a company that the user has excluded has to be on the server. Tries again what has
  * failed, and waits until the server has been told everything. Returns why the run can't begin; empty if it can.
  */
 export async function storeExclusions(): Promise<string> {
   const session = sessionEpoch.value
-  const failed = () =>
-    [...changes.values()].filter(
-      ({ account, problem }) => problem && (account === null || account === activeHhAccount.value),
-    )
-  failed().forEach(repeat)
-  while ([...changes.values()].some(isUnderWay)) await latest
+  const account = activeHhAccount.value
+  const finish = async () => {
+    while (changesOf(account).some(isUnderWay)) await latest
+  }
+  for (const change of changesOf(account).filter(hasFailed)) void carryOut({ ...change, problem: '' }, false)
+  await waitAtMost(START_MS, finish())
   if (session !== sessionEpoch.value) return t('Вход закончился раньше. Войди и запусти ещё раз.')
-  const lines = failed().map(failureLine)
-  return lines.length > 0 ? [`${t('Чёрный список компаний')}.`, ...lines].join('\n') : ''
+  const missing = changesOf(account)
+  if (missing.length === 0) return ''
+  const reason = missing.every(hasFailed)
+    ? failuresText(missing)
+    : t('Сервер не отвечает, поэтому ничего не сделано. Попробуй ещё раз.')
+  return `${t('Чёрный список компаний')}. ${reason}`
 }
 
 /**
@@ -119,35 +131,32 @@ export async function storeExclusions(): Promise<string> {
  */
 export function useCompanyBlacklist(account: () => number | null | undefined) {
   const list = useLoad(
-    () => api.getBlacklist(account()),
+    async () => (await api.getBlacklist(account())).map((entry) => entry.company_name),
     () => t('Не удалось загрузить чёрный список. Попробуй ещё раз.'),
+    {
+      onAnswer(names) {
+        // It has arrived after all, or was done elsewhere.
+        const isDone = ({ name, isAdded }: Change) => names.some(isSame(name)) === isAdded
+        forget(failed.value.filter(isDone))
+      },
+    },
   )
   const typed = ref('')
+  const own = computed(() => changesOf(account()))
+  const failed = computed(() => own.value.filter(hasFailed))
+  const forget = (gone: Change[]) => gone.forEach((change) => changes.delete(keyOf(change)))
 
-  const own = computed(() => [...changes.values()].filter((change) => change.account === account()))
-  const failed = computed(() =>
-    own.value.filter(({ name, isAdded, problem }) => problem && isIn(list.data ?? [], name) !== isAdded),
-  )
-  const companies = computed(() => {
-    if (!list.data) return null
-    const names = new Map(list.data.map(({ company_name: name }) => [companyKey(name), name]))
-    for (const { name, isAdded } of own.value.filter(isUnderWay)) {
-      if (!isAdded) names.delete(companyKey(name))
-      else if (!isIn(list.data, name)) names.set(companyKey(name), name)
-    }
-    return [...names.values()]
-  })
-
-  const shown: ShownList = {
-    account,
-    read: async (options) => ((await list.refresh(options)) ? list.data : null),
+  const withChange = (names: string[], { name, isAdded }: Change) => {
+    const others = names.filter((other) => !isSame(name)(other))
+    if (!isAdded) return others
+    return others.length < names.length ? names : [...names, name]
   }
-  shownLists.add(shown)
-  onScopeDispose(() => {
-    shownLists.delete(shown)
-    // They may have failed while the list was out of sight.
-    failed.value.forEach(tellFailure)
-  })
+  const companies = computed(() => list.data && own.value.filter(isUnderWay).reduce(withChange, list.data))
+  const show = (change: Change) => {
+    if (change.account === account()) list.update((names) => withChange(names, change))
+  }
+  shownLists.add(show)
+  onScopeDispose(() => shownLists.delete(show))
 
   let firstRead: Promise<unknown> = Promise.resolve()
   watch(
@@ -166,16 +175,11 @@ export function useCompanyBlacklist(account: () => number | null | undefined) {
   async function add(): Promise<string> {
     const name = oneLine(typed.value)
     typed.value = ''
-    if (!name) return ''
-    if (companies.value?.some((listed) => companyKey(listed) === companyKey(name))) {
-      // The user no longer wants to remove it.
-      dismiss(failed.value.filter((each) => companyKey(each.name) === companyKey(name)))
-      return ''
-    }
-    return (await change(name, true)) ? name : ''
+    // After a failed removal nobody can be sure that it is still there.
+    const isListed =
+      companies.value?.some(isSame(name)) && !failed.value.some((each) => isSame(name)(each.name))
+    return name && !isListed && (await change(name, true)) ? name : ''
   }
-
-  const dismiss = (refused: Change[]) => refused.forEach((each) => changes.delete(keyOf(each)))
 
   return reactive({
     /** Null until the list has been read. */
@@ -185,10 +189,13 @@ export function useCompanyBlacklist(account: () => number | null | undefined) {
     /** Resolves when the list of the present account has been read, or could not be. */
     settled: () => firstRead,
     typed,
-    /** What has gone wrong, a line for each company. */
-    error: computed(() => failed.value.map(failureLine).join('\n')),
-    repeat: () => failed.value.forEach(repeat),
-    dismiss: () => dismiss(failed.value),
+    /** What has gone wrong, by company. */
+    error: computed(() => failuresText(failed.value)),
+    repeat: () => failed.value.forEach(({ name, isAdded }) => void change(name, isAdded)),
+    dismiss() {
+      forget(failed.value)
+      void list.refresh({ tellFailure: true })
+    },
     add,
     remove: (name: string) => change(name, false),
   })

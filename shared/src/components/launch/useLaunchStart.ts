@@ -87,16 +87,17 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
     page.starting = true
     page.error = ''
     try {
-      const [now, refusal] = await Promise.all([settings.readAgain(), storeExclusions()])
-      if (refusal) throw new Error(refusal)
+      const now = await settings.readAgain()
       // What the user has edited meanwhile stays.
       if (!isAsReviewed()) throw new Error(CHANGED)
       if (now) settings.takeChanges(now)
       if (!isAsReviewed()) throw new Error(CHANGED)
       settings.record.takeResume(resumes.chosen?.url ?? null)
       await settings.record.storeForRun()
+      const refusal = await storeExclusions()
       if (isSignedOut()) throw new Error()
       if (active !== activeHhAccount.value) throw new HhAccountChanged()
+      if (refusal) throw new Error(refusal)
       await send(summary.query, summary.target)
     } catch (failure) {
       if (isSignedOut()) return tellStartFailure(page, t('Вход закончился раньше. Войди и запусти ещё раз.'))
