@@ -62,6 +62,7 @@ const startError = (reason: string) => reason || t('Ошибка запуска'
 export function tellStartFailure(page: LaunchState, reason: string, failure?: unknown): void {
   // Also if nothing was sent this time: the attempt before may have arrived.
   const mayBeGoing = failure instanceof ApiError && (failure.status === 0 || failure.status >= 500)
+  if (mayBeGoing && page.taskActive) return
   page.failed = { reason, at: Date.now(), mayBeGoing }
   if (!page.left) page.error = startError(reason)
   else useToast().error(`${t('Ошибка запуска автоотклика.')} ${t(reason)}`.trim(), { duration: TOAST_MS })

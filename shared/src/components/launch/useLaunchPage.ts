@@ -23,7 +23,7 @@ export function useLaunchPage() {
   const leave = useSettingsLeave(page, settings, view)
   const form = useLaunchForm(page, { account, settings, resumes })
   const start = useLaunchStart(page, load, { account, settings, resumes, form })
-  const runEnd = useRunEnd(page, load)
+  const runEnd = useRunEnd(page, account, load)
   const nudge = useRadarNudge(() => start.lastQuery)
   const quick = useQuickLaunch({ page, account, settings, start })
   const onboarding = useOnboarding(account)

@@ -1,6 +1,7 @@
-import { computed, reactive, readonly, ref, shallowRef, watch } from 'vue'
+import { computed, reactive, readonly, shallowRef, watch } from 'vue'
 import type { RunAnnouncement } from '@shared/components/serverRun/runWords'
 import type { LaunchState } from './launchState'
+import type { LaunchAccount } from './useLaunchAccount'
 import type { LaunchLoad } from './useLaunchLoad'
 
 const NO_OUTCOME: RunAnnouncement = { text: '', assertive: false }
@@ -8,11 +9,13 @@ const NO_OUTCOME: RunAnnouncement = { text: '', assertive: false }
 const TOLD_BY_FORM = ['hh_limit_paused', 'daily_limit', 'session_expired']
 
 /** Handles the end of the run that the page shows: the form comes back, and the figures are updated. */
-export function useRunEnd(page: LaunchState, load: LaunchLoad) {
+export function useRunEnd(page: LaunchState, account: LaunchAccount, load: LaunchLoad) {
   /** How the run has ended, as a text for the user. */
   const outcome = shallowRef(NO_OUTCOME)
   const endState = shallowRef('')
-  const reading = ref(false)
+  const lastReport = () => account.dashboard?.last_apply_report
+  /** The report that the page had when the run ended. */
+  const former = shallowRef(lastReport())
   const forget = () => (outcome.value = NO_OUTCOME)
   watch(
     () => page.taskActive,
@@ -26,16 +29,16 @@ export function useRunEnd(page: LaunchState, load: LaunchLoad) {
     endState.value = state
     outcome.value = announcement
     page.taskActive = false
-    reading.value = true
-    void load.refresh().finally(() => (reading.value = false))
+    former.value = lastReport()
+    void load.refresh()
   }
 
   return reactive({
     outcome: readonly(outcome),
     /** Whether the page has to show `outcome`, because the form that replaces the run's card doesn't tell. */
     needsNotice: computed(() => outcome.value.text !== '' && !TOLD_BY_FORM.includes(endState.value)),
-    /** The run has ended, and its figures are still being read: those on the page are about the run before. */
-    reading: readonly(reading),
+    /** The report of the run that has ended isn't there yet: the last one on the page is about the run before. */
+    isReportOutdated: computed(() => lastReport() === former.value),
     finish,
     forget,
   })

@@ -62,7 +62,10 @@ it('subscribes although an error comes in place of the list', async () => {
   const calls = fakeService(({ method }) => (method === 'GET' ? { error: 'internal_error' } : { ok: true }))
   const subscriptions = effectScope().run(() => useFilterSubscriptions(() => ({ q: 'SQL' })))!
   await subscriptions.load()
-  await subscriptions.subscribe()
+  for (const told of ['Подписка создана', 'Такая подписка уже есть']) {
+    await subscriptions.subscribe()
+    expect(useToastState().toasts.value.at(-1)?.message).toBe(told)
+  }
   expect(calls.filter(({ method }) => method === 'POST')).toHaveLength(1)
 })
 

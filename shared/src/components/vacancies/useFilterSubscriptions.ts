@@ -25,6 +25,8 @@ interface Attempt {
   before: ReadonlySet<number>
   /** The subscription that it has made, once that is known. */
   id?: number | undefined
+  /** The server has accepted it. */
+  isMade?: boolean
 }
 
 /** A subscription is on its way, perhaps from an earlier visit to the page. */
@@ -80,8 +82,9 @@ export function useFilterSubscriptions(current: () => SubscriptionFilters) {
   async function isSubscribed(filters: SubscriptionFilters): Promise<boolean> {
     const attempt = attempts.get(keyOf(filters))
     if (!attempt) return false
-    if (!(await list.refresh())) throw new Error()
-    return idOf(attempt) !== undefined
+    if (await list.refresh()) return idOf(attempt) !== undefined
+    if (attempt.isMade) return true
+    throw new Error()
   }
 
   /** Finds the subscription that an attempt has made. Different filters can have the same label. */
@@ -107,7 +110,9 @@ export function useFilterSubscriptions(current: () => SubscriptionFilters) {
     attempts.set(key, attempt)
     try {
       await api.createSubscription({ label, filters: { ...filters } })
-      await list.refresh()
+      attempt.isMade = true
+      // The list would show it.
+      if (!(await list.refresh())) toast.success(t('Подписка создана'))
     } catch (failure) {
       const isLost = isListKnown && isAnswerLost(failure)
       const isListed = isLost && (await list.refresh())
