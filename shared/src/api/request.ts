@@ -6,7 +6,11 @@ import {
   retryAfterSeconds,
   tooManyRequestsMessage,
 } from '@shared/lib/errorDetail'
-import { checkServiceAvailability, recordBrokenConnection } from '@shared/lib/serviceAvailability'
+import {
+  checkServiceAvailability,
+  followBrokenConnection,
+  recordAnswer,
+} from '@shared/lib/serviceAvailability'
 import { isRecord } from '@shared/utils/isRecord'
 import { ApiError } from './ApiError'
 import { apiBase, authHeader, clientHeaders, handle401 } from './config'
@@ -42,17 +46,16 @@ export async function request<T = unknown>(path: string, options: RequestOptions
   assertOnline()
   const headers = serviceHeaders(settings.headers, !(settings.body instanceof FormData))
   const link = linkAbort(signal, timeoutMs)
+  const url = apiBase() + path
+  const init = { ...NO_WAITING, ...settings, headers }
   try {
-    const response = await fetch(apiBase() + path, {
-      ...NO_WAITING,
-      ...settings,
-      headers,
-      signal: link.signal,
-    })
+    const response = await fetch(url, { ...init, signal: link.signal })
     if (!response.ok) throw await answerError(response, { headers, no401Redirect, stream: false })
-    return (await response.json()) as T
+    const answer = (await response.json()) as T
+    recordAnswer(url)
+    return answer
   } catch (error) {
-    throw probed(localizeNetworkError(error, link.cause()))
+    throw followed(probed(localizeNetworkError(error, link.cause())), url, init, timeoutMs)
   } finally {
     link.release()
   }
@@ -87,14 +90,17 @@ export async function fetchJson<T = unknown>(url: string, options: RequestOption
   const { timeoutMs = DEFAULT_TIMEOUT_MS, signal, ...settings } = options
   assertOnline()
   const link = linkAbort(signal, timeoutMs)
+  const init = { ...NO_WAITING, ...settings }
   try {
-    const response = await fetch(url, { ...NO_WAITING, ...settings, signal: link.signal })
+    const response = await fetch(url, { ...init, signal: link.signal })
     if (!response.ok) {
       throw new ApiError(t('Ошибка ({p0})', { p0: response.status }), { status: response.status })
     }
-    return (await response.json()) as T
+    const answer = (await response.json()) as T
+    recordAnswer(url)
+    return answer
   } catch (error) {
-    throw probed(localizeNetworkError(error, link.cause()))
+    throw followed(probed(localizeNetworkError(error, link.cause())), url, init, timeoutMs)
   } finally {
     link.release()
   }
@@ -133,11 +139,24 @@ export function localizeNetworkError(error: unknown, cause?: AbortCause): unknow
 /** Checks the service's health if the error may be an outage. Returns the error. */
 function probed(error: unknown): unknown {
   if (error instanceof ApiError && !error.aborted && !error.offline) {
-    if (error.network) recordBrokenConnection()
     if (error.network || error.timeout || error.status >= 500) {
       void checkServiceAvailability(`${apiBase()}/health`)
     }
   }
+  return error
+}
+
+/** Lets the pages hear when what they have asked for can be had again. Returns the error. */
+function followed(error: unknown, url: string, init: RequestInit, timeoutMs: number): unknown {
+  const isRead = (init.method ?? 'GET') === 'GET'
+  if (!isRead || !(error instanceof ApiError) || error.aborted || error.offline) return error
+  // The AI works on these for long, and would for each attempt.
+  const isLong = timeoutMs > DEFAULT_TIMEOUT_MS
+  const signal = () => AbortSignal.timeout(DEFAULT_TIMEOUT_MS)
+  if (isLong && error.network)
+    followBrokenConnection(url, () => fetch(`${apiBase()}/health`, { signal: signal() }))
+  if (!isLong && (error.network || error.timeout))
+    followBrokenConnection(url, () => fetch(url, { ...init, signal: signal() }))
   return error
 }
 

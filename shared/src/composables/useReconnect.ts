@@ -3,8 +3,8 @@ import { connectionRepeats, serviceUnavailable } from '@shared/lib/serviceAvaila
 import { useOnline } from './useOnline'
 
 /**
- * Calls back when the network or the service is there again, and some time after a connection broke off. `useLoad` does
- * this by itself after a failure.
+ * Calls back when the network or the service is there again, and when something is answered whose connection broke off
+ * before. `useLoad` does this by itself after a failure.
  */
 export function useReconnect(callback: () => unknown): void {
   const online = useOnline()

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { watch } from 'vue'
 import { fakeService, HUNG, json, type RecordedCall } from '../../../test/ui/fakeService'
 import {
   checkServiceAvailability,
   connectionRepeats,
+  followBrokenConnection,
   recheckServiceAfterReconnect,
-  recordBrokenConnection,
+  recordAnswer,
   serviceSilent,
   serviceUnavailable,
 } from './serviceAvailability'
@@ -54,7 +54,7 @@ it.each([
   expect(calls).toHaveLength(2)
 })
 
-it('notices a connection that breaks right after a good check, and soon sees it return', async () => {
+it('notices a connection that breaks right after a good check, and sees it return', async () => {
   answer = () => HEALTHY
   await checkServiceAvailability(URL)
   answer = () => Promise.reject(new TypeError('Failed to fetch'))
@@ -62,26 +62,33 @@ it('notices a connection that breaks right after a good check, and soon sees it 
   await vi.advanceTimersByTimeAsync(5000)
   expect([serviceUnavailable.value, serviceSilent.value]).toEqual([true, true])
   answer = () => HEALTHY
-  await vi.advanceTimersByTimeAsync(5000)
+  await vi.advanceTimersByTimeAsync(10_000)
   expect(serviceUnavailable.value).toBe(false)
 })
 
-it('lets a broken connection be tried again soon, and ever more rarely while it goes on breaking', async () => {
+it('asks again for what broke off, ever more rarely, and tells the pages only of an answer', async () => {
   const start = Date.now()
   const seconds: number[] = []
-  const stop = watch(
-    connectionRepeats,
-    () => {
-      seconds.push((Date.now() - start) / 1000)
-      recordBrokenConnection()
-    },
-    { flush: 'sync' },
-  )
-  recordBrokenConnection()
-  recordBrokenConnection()
-  await vi.advanceTimersByTimeAsync(240_000)
-  stop()
-  expect(seconds).toEqual([3, 9, 21, 45, 93, 153, 213])
+  let isBroken = true
+  const ask = () => {
+    seconds.push((Date.now() - start) / 1000)
+    return isBroken ? Promise.reject(new TypeError('Failed to fetch')) : Promise.resolve(json([]))
+  }
+  const before = connectionRepeats.value
+  followBrokenConnection('/radars', ask)
+  followBrokenConnection('/radars', ask)
+  await vi.advanceTimersByTimeAsync(200_000)
+  expect(seconds).toEqual([3, 9, 21, 45, 93, 153])
+  expect(connectionRepeats.value).toBe(before)
+  isBroken = false
+  await vi.advanceTimersByTimeAsync(100_000)
+  expect([seconds.length, connectionRepeats.value]).toEqual([7, before + 1])
+
+  // A page has got its answer.
+  recordAnswer('/radars')
+  followBrokenConnection('/radars', ask)
+  await vi.advanceTimersByTimeAsync(3000)
+  expect([seconds.length, connectionRepeats.value]).toEqual([8, before + 2])
 })
 
 it('asks more rarely while nobody looks', async () => {

@@ -1,15 +1,14 @@
 import { readonly, ref } from 'vue'
 import { isRecord } from '@shared/utils/isRecord'
+import { onServerStateEvent } from './serverStateBus'
 
 const PROBE_DEADLINE_MS = 4000
 const PROBE_INTERVAL_MS = 5000
 const REPROBE_MS = 10_000
 const REPROBE_HIDDEN_MS = 30_000
-/** The pause before what broke off is asked for again. It doubles while connections go on breaking. */
+/** The pause before what broke off is asked for again. It doubles until a page gets its answer. */
 const REPEAT_MS = 3000
 const REPEAT_MAX_MS = 60_000
-/** Longer than any request lasts: without a break for so long, the pauses begin anew. */
-const QUIET_MS = 150_000
 /** If the page still exists this long after `beforeunload`, the user has stayed. */
 const UNLOAD_GRACE_MS = 1000
 
@@ -27,7 +26,7 @@ const silent = ref(false)
 export const serviceSilent = readonly(silent)
 
 const repeats = ref(0)
-/** Goes up some time after a connection broke off: what it carried can be asked for again. */
+/** Goes up when something is answered again whose connection broke off: pages can ask for it once more. */
 export const connectionRepeats = readonly(repeats)
 
 let probe: Probe | undefined
@@ -36,20 +35,50 @@ let standing: ReturnType<typeof setTimeout> | undefined
 let nextProbeAt = 0
 let lastHealthUrl = ''
 let pageActive = true
-let repeat: ReturnType<typeof setTimeout> | undefined
-let repeatPause = REPEAT_MS
-let repeatedAt = 0
 
-/** Call it when the connection of a request broke off. */
-export function recordBrokenConnection(): void {
-  if (repeat) return
-  if (Date.now() - repeatedAt > QUIET_MS) repeatPause = REPEAT_MS
-  repeat = setTimeout(() => {
-    repeat = undefined
-    repeatedAt = Date.now()
-    repeats.value++
-  }, repeatPause)
-  repeatPause = Math.min(repeatPause * 2, REPEAT_MAX_MS)
+/** By address: the next pause, and the timer of the present one. */
+const pauses = new Map<string, number>()
+const waiting = new Map<string, ReturnType<typeof setTimeout>>()
+onServerStateEvent((event) => {
+  if (event !== 'session-reset') return
+  for (const timer of waiting.values()) clearTimeout(timer)
+  waiting.clear()
+  pauses.clear()
+})
+
+/**
+ * Call it when the connection of a request for `address` broke off. `ask` sends one that shows whether it would arrive now.
+ * It is repeated, ever more rarely, until there is an answer: only then do the pages ask again, so that nothing moves in
+ * vain.
+ */
+export function followBrokenConnection(address: string, ask: () => Promise<Response>): void {
+  if (waiting.has(address)) return
+  const pause = pauses.get(address) ?? REPEAT_MS
+  pauses.set(address, Math.min(pause * 2, REPEAT_MAX_MS))
+  const timer = setTimeout(() => void repeat(), pause)
+  waiting.set(address, timer)
+
+  async function repeat(): Promise<void> {
+    // While the whole service is down, its own check finds out when it is back.
+    const isAnswered = !unavailable.value && (await isComplete(ask()))
+    if (waiting.get(address) !== timer) return
+    waiting.delete(address)
+    if (isAnswered) repeats.value++
+    else if (!unavailable.value) followBrokenConnection(address, ask)
+  }
+}
+
+const isComplete = (answer: Promise<Response>) =>
+  answer
+    .then((response) => response.text())
+    .then(
+      () => true,
+      () => false,
+    )
+
+/** Call it when a page has got an answer from `address`: after the next break, the pauses begin anew. */
+export function recordAnswer(address: string): void {
+  pauses.delete(address)
 }
 
 /**
@@ -80,8 +109,7 @@ export function checkServiceAvailability(healthUrl: string): Promise<void> {
     }
     nextProbeAt = Date.now() + PROBE_INTERVAL_MS
     if (unavailable.value) {
-      const wait = silent.value ? PROBE_INTERVAL_MS : REPROBE_MS
-      checkAgain(healthUrl, document.hidden ? REPROBE_HIDDEN_MS : wait)
+      checkAgain(healthUrl, document.hidden ? REPROBE_HIDDEN_MS : REPROBE_MS)
     }
   })
   return current.settled

@@ -46,11 +46,14 @@ export function useLaunchLoad(page: LaunchState, { account, settings, resumes }:
   /** Unsaved changes were dropped because another HH account became active, and the user hasn't been told yet. */
   let droppedEdits = false
 
-  /** Loads everything. Returns false if another load was started meanwhile. */
-  async function loadAll(): Promise<boolean> {
+  /**
+   * Loads everything. Returns false if another load was started meanwhile. A `silent` load leaves the form on the page: its
+   * user may be typing.
+   */
+  async function loadAll({ silent = false } = {}): Promise<boolean> {
     page.generation++
     const isCurrent = latest.capture()
-    loading.value = true
+    loading.value = !silent
     failed.value = false
     page.error = ''
     settings.beginLoad()
@@ -96,8 +99,8 @@ export function useLaunchLoad(page: LaunchState, { account, settings, resumes }:
    * Loads again after a failure. If the settings had loaded, only the dashboard is requested, so that the user's
    * unsaved changes stay.
    */
-  async function retry(): Promise<void> {
-    if (!settings.ready) return void (await loadAll())
+  async function retry(options?: { silent: boolean }): Promise<void> {
+    if (!settings.ready) return void (await loadAll(options))
     if (retrying.value) return
     retrying.value = true
     await refreshDashboard()
@@ -171,7 +174,8 @@ export function useLaunchLoad(page: LaunchState, { account, settings, resumes }:
     if (active) page.taskActive = true
   })
   useReconnect(() => {
-    if (failed.value) void retry()
+    if (failed.value) void retry({ silent: true })
+    else if (settings.hydration === 'error') void settings.retry()
   })
   useRefetchOnReturn(refresh)
 
