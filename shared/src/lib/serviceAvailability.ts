@@ -155,6 +155,10 @@ function showPage(): void {
   recheckServiceAfterReconnect()
 }
 
+// The next check of a hidden window may be half a minute away.
+document.addEventListener('visibilitychange', () => {
+  if (!document.hidden) recheckServiceAfterReconnect()
+})
 window.addEventListener('pagehide', leavePage)
 window.addEventListener('pageshow', showPage)
 window.addEventListener('beforeunload', () => {

@@ -236,6 +236,7 @@ export function useSkillTests() {
   onScopeDispose(() => check?.abort())
   useReconnect(() => {
     if (isListMissing && !running.value) void open()
+    else if (statusError.value) void checkStatus(isActive)
   })
   useHhSwitch(() => {
     // The board offers each of its accounts other tests. A test that is under way goes on.
