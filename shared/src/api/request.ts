@@ -146,17 +146,18 @@ function probed(error: unknown): unknown {
   return error
 }
 
-/** Lets the pages hear when what they have asked for can be had again. Returns the error. */
+/** If the connection has broken off, lets the pages hear when it works again. Returns the error. */
 function followed(error: unknown, url: string, init: RequestInit, timeoutMs: number): unknown {
   const isRead = (init.method ?? 'GET') === 'GET'
   if (!isRead || !(error instanceof ApiError) || error.aborted || error.offline) return error
-  // The AI works on these for long, and would for each attempt.
+  // The AI works for long on such a request, and would for each attempt.
   const isLong = timeoutMs > DEFAULT_TIMEOUT_MS
-  const signal = () => AbortSignal.timeout(DEFAULT_TIMEOUT_MS)
-  if (isLong && error.network)
-    followBrokenConnection(url, () => fetch(`${apiBase()}/health`, { signal: signal() }))
-  if (!isLong && (error.network || error.timeout))
-    followBrokenConnection(url, () => fetch(url, { ...init, signal: signal() }))
+  if (error.network || (error.timeout && !isLong)) {
+    followBrokenConnection(url, () => {
+      const signal = AbortSignal.timeout(DEFAULT_TIMEOUT_MS)
+      return isLong ? fetch(`${apiBase()}/health`, { signal }) : fetch(url, { ...init, signal })
+    })
+  }
   return error
 }
 
