@@ -19,8 +19,9 @@ function answer({ method, path, body }: RecordedCall) {
     path.split('hh_session_id=')[1] ?? String((body as { hh_session_id?: number })?.hh_session_id)
   const list = (held[account] ??= [])
   if (method === 'GET') return { items: list }
-  if (method === 'POST')
-    list.push({ id: 9 + calls.length, company_name: (body as { company: string }).company })
+  const { company } = (body ?? {}) as { company?: string }
+  if (company && !list.some((entry) => entry.company_name === company))
+    list.push({ id: 9 + calls.length, company_name: company })
   if (method === 'DELETE') held[account] = list.filter(({ id }) => !path.includes(`/${id}?`))
   return isAnswerLost ? json({}, 502) : { ok: true }
 }
@@ -116,7 +117,10 @@ it('says that a company couldn’t be removed, and shows it again', async () => 
   const removal = blacklist.remove('Рога и Копыта')
   expect(blacklist.companies).toEqual([])
   await removal
-  expect(blacklist).toMatchObject({ companies: ['Рога и Копыта'], error: 'Рога и Копыта: Список занят' })
+  expect(blacklist).toMatchObject({
+    companies: ['Рога и Копыта'],
+    error: 'Удалить Рога и Копыта: Список занят',
+  })
 })
 
 it('keeps a refusal for the next visit and the next start', async () => {

@@ -39,8 +39,8 @@ const hasFailed = ({ problem }: Change) => Boolean(problem)
 onUserGone(() => changes.clear())
 warnBeforeDraftLoss(() => [...changes.values()].some(isUnderWay))
 
-/** The lists on screen. They are called with each change that the server has. */
-const shownLists = new Set<(change: Change) => void>()
+/** The lists on screen. They are called with each change that the server has, and with its list if that is known. */
+const shownLists = new Set<(change: Change, held: string[] | null) => void>()
 /** Changes go to the server one after the other. */
 let latest: Promise<unknown> = Promise.resolve()
 
@@ -72,25 +72,32 @@ async function send(change: Change, isSignedIn: () => boolean): Promise<string> 
     if (!isSignedIn()) throw new Error()
     const list = await api.getBlacklist(account)
     if (!isSignedIn()) throw new Error()
-    return list.filter((entry) => isSame(name)(entry.company_name))
+    return list
   }
-  try {
-    if (!isAdded) for (const { id } of await read()) await api.removeFromBlacklist(id, account)
-    else if (isSignedIn()) await api.addToBlacklist(name, account)
-    else throw new Error()
-  } catch (failure) {
-    // The answer may have been lost.
-    const held = await read().catch(() => null)
-    if (!held || held.length > 0 !== isAdded) {
-      return failureText(
-        failure,
-        isAdded
-          ? t('Не удалось добавить компанию. Попробуй ещё раз.')
-          : t('Не удалось удалить компанию. Попробуй ещё раз.'),
-      )
-    }
+  const request = async () => {
+    if (!isSignedIn()) throw new Error()
+    if (isAdded) return void (await api.addToBlacklist(name, account))
+    for (const { id, company_name } of await read())
+      if (isSame(name)(company_name)) await api.removeFromBlacklist(id, account)
   }
-  for (const show of shownLists) show(change)
+  const failure = await request().then(
+    () => null,
+    (reason: unknown) => ({ reason }),
+  )
+  // Read also after a failure, since an answer can be lost.
+  const held = await read().then(
+    (list) => list.map((entry) => entry.company_name),
+    () => null,
+  )
+  if (held ? held.some(isSame(name)) !== isAdded : failure) {
+    return failureText(
+      failure?.reason,
+      isAdded
+        ? t('Не удалось добавить компанию. Попробуй ещё раз.')
+        : t('Не удалось удалить компанию. Попробуй ещё раз.'),
+    )
+  }
+  for (const show of shownLists) show(change, held)
   return ''
 }
 
@@ -98,30 +105,40 @@ async function send(change: Change, isSignedIn: () => boolean): Promise<string> 
 const failuresText = (failed: Change[]) =>
   [...new Set(failed.map(({ problem }) => problem))]
     .map((problem) => {
-      const names = failed.filter((change) => change.problem === problem).map(({ name }) => name)
+      const names = failed
+        .filter((change) => change.problem === problem)
+        .map(({ name, isAdded }) => (isAdded ? name : t('Удалить {p0}', { p0: name })))
       return `${names.join(', ')}: ${problem}`
     })
     .join(' · ')
 
+/** What the server hasn't yet of the lists that the next run may go by. */
+function openChanges(): Change[] {
+  const active = activeHhAccount.value
+  const isForRun = ({ account }: Change) => active === undefined || account === null || account === active
+  return [...changes.values()].filter(isForRun)
+}
+
+/** Whether the user has changed the blacklist and the server doesn't know it yet. */
+export const hasOpenExclusions = (): boolean => openChanges().length > 0
+
 /**
- * Call it just before a run begins: a company that the user has excluded has to be on the server. Tries again what has
- * failed, and waits until the server has been told everything. Returns why the run can't begin; empty if it can.
+ * Call it before a run begins: a company that the user has excluded has to be on the server. Tries again what has failed,
+ * and waits until the server has been told everything. Returns why the run can't begin; empty if it can.
  */
 export async function storeExclusions(): Promise<string> {
   const session = sessionEpoch.value
-  const account = activeHhAccount.value
+  const asked = new Set(openChanges().map(keyOf))
+  const missing = () => [...changes.values()].filter((change) => asked.has(keyOf(change)))
   const finish = async () => {
-    while (changesOf(account).some(isUnderWay)) await latest
+    while (missing().some(isUnderWay)) await latest
   }
-  for (const change of changesOf(account).filter(hasFailed)) void carryOut({ ...change, problem: '' }, false)
+  for (const change of missing().filter(hasFailed)) void carryOut({ ...change, problem: '' }, false)
   await waitAtMost(START_MS, finish())
   if (session !== sessionEpoch.value) return t('Вход закончился раньше. Войди и запусти ещё раз.')
-  const missing = changesOf(account)
-  if (missing.length === 0) return ''
-  const reason = missing.every(hasFailed)
-    ? failuresText(missing)
-    : t('Сервер не отвечает, поэтому ничего не сделано. Попробуй ещё раз.')
-  return `${t('Чёрный список компаний')}. ${reason}`
+  const silence = t('Сервер не отвечает, поэтому ничего не сделано. Попробуй ещё раз.')
+  const reasons = failuresText(missing().map((change) => ({ ...change, problem: change.problem || silence })))
+  return reasons && `${t('Чёрный список компаний')}. ${reasons}`
 }
 
 /**
@@ -152,8 +169,8 @@ export function useCompanyBlacklist(account: () => number | null | undefined) {
     return others.length < names.length ? names : [...names, name]
   }
   const companies = computed(() => list.data && own.value.filter(isUnderWay).reduce(withChange, list.data))
-  const show = (change: Change) => {
-    if (change.account === account()) list.update((names) => withChange(names, change))
+  const show = (change: Change, held: string[] | null) => {
+    if (change.account === account()) list.update((names) => held ?? withChange(names, change))
   }
   shownLists.add(show)
   onScopeDispose(() => shownLists.delete(show))

@@ -1,6 +1,6 @@
 import { reactive, ref, shallowRef, watch } from 'vue'
 import { api, type ApplyStartAnswer } from '@shared/api'
-import { storeExclusions } from '@shared/components/filters/useCompanyBlacklist'
+import { hasOpenExclusions, storeExclusions } from '@shared/components/filters/useCompanyBlacklist'
 import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
 import { activeHhAccount } from '@shared/lib/activeHhAccount'
@@ -87,6 +87,9 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
     page.starting = true
     page.error = ''
     try {
+      // First, because it can take a while: all the rest has to hold when the run begins.
+      const refusal = await storeExclusions()
+      if (refusal) throw new Error(refusal)
       const now = await settings.readAgain()
       // What the user has edited meanwhile stays.
       if (!isAsReviewed()) throw new Error(CHANGED)
@@ -94,10 +97,9 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
       if (!isAsReviewed()) throw new Error(CHANGED)
       settings.record.takeResume(resumes.chosen?.url ?? null)
       await settings.record.storeForRun()
-      const refusal = await storeExclusions()
       if (isSignedOut()) throw new Error()
       if (active !== activeHhAccount.value) throw new HhAccountChanged()
-      if (refusal) throw new Error(refusal)
+      if (hasOpenExclusions()) throw new Error(CHANGED)
       await send(summary.query, summary.target)
     } catch (failure) {
       if (isSignedOut()) return tellStartFailure(page, t('Вход закончился раньше. Войди и запусти ещё раз.'))

@@ -1,4 +1,4 @@
-import { computed, reactive, readonly, shallowRef, watch } from 'vue'
+import { computed, reactive, readonly, ref, shallowRef, watch } from 'vue'
 import type { RunAnnouncement } from '@shared/components/serverRun/runWords'
 import type { LaunchState } from './launchState'
 import type { LaunchAccount } from './useLaunchAccount'
@@ -16,6 +16,7 @@ export function useRunEnd(page: LaunchState, account: LaunchAccount, load: Launc
   const lastReport = () => account.dashboard?.last_apply_report
   /** The report that the page had when the run ended. */
   const former = shallowRef(lastReport())
+  const reading = ref(false)
   const forget = () => (outcome.value = NO_OUTCOME)
   watch(
     () => page.taskActive,
@@ -30,7 +31,8 @@ export function useRunEnd(page: LaunchState, account: LaunchAccount, load: Launc
     outcome.value = announcement
     page.taskActive = false
     former.value = lastReport()
-    void load.refresh()
+    reading.value = true
+    void load.refresh().finally(() => (reading.value = false))
   }
 
   return reactive({
@@ -39,6 +41,8 @@ export function useRunEnd(page: LaunchState, account: LaunchAccount, load: Launc
     needsNotice: computed(() => outcome.value.text !== '' && !TOLD_BY_FORM.includes(endState.value)),
     /** The report of the run that has ended isn't there yet: the last one on the page is about the run before. */
     isReportOutdated: computed(() => lastReport() === former.value),
+    /** It is being read. */
+    reading: readonly(reading),
     finish,
     forget,
   })
