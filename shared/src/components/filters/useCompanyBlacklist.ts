@@ -6,7 +6,7 @@ import { t } from '@shared/i18n'
 import { activeHhAccount } from '@shared/lib/activeHhAccount'
 import { failureText } from '@shared/lib/failureText'
 import { onUserGone } from '@shared/lib/keptDrafts'
-import { sessionEpoch } from '@shared/lib/serverStateBus'
+import { onServerStateEvent, sessionEpoch } from '@shared/lib/serverStateBus'
 import { warnBeforeDraftLoss } from '@shared/lib/unloadWarning'
 import { oneLine } from '@shared/utils/oneLine'
 import { waitAtMost } from '@shared/utils/waitAtMost'
@@ -31,12 +31,17 @@ interface Change {
 
 /** One that failed stays until the user repeats or dismisses it, also when their session has expired meanwhile. */
 const changes = shallowReactive(new Map<string, Change>())
+const idOf = (account: number | null | undefined) => account ?? activeHhAccount.value ?? null
 const changesOf = (id: number | null | undefined) =>
-  [...changes.values()].filter(({ account }) => account === id)
+  [...changes.values()].filter(({ account }) => idOf(account) === idOf(id))
 const keyOf = ({ account, name }: Change) => `${account} ${companyKey(name)}`
 const isUnderWay = ({ problem }: Change) => !problem
 const hasFailed = ({ problem }: Change) => Boolean(problem)
 onUserGone(() => changes.clear())
+onServerStateEvent((event) => {
+  if (event !== 'hh-session-switched') return
+  for (const [key, { account }] of changes) if (account === null) changes.delete(key)
+})
 warnBeforeDraftLoss(() => [...changes.values()].some(isUnderWay))
 
 /** The lists on screen. They are called with each change that the server has, and with its list if that is known. */
@@ -54,8 +59,7 @@ function carryOut(change: Change, tellFailure = true): Promise<boolean> {
     if (!isCurrent()) return false
     const problem = await send(change, () => session === sessionEpoch.value)
     if (!isCurrent()) return false
-    // By the next attempt, another account may be the active one.
-    if (problem && change.account !== null) changes.set(key, { ...change, problem })
+    if (problem) changes.set(key, { ...change, problem })
     else changes.delete(key)
     if (problem && tellFailure) useToast().error(failuresText([{ ...change, problem }]))
     return !problem
@@ -113,11 +117,8 @@ const failuresText = (failed: Change[]) =>
     .join(' · ')
 
 /** What the server hasn't yet of the lists that the next run may go by. */
-function openChanges(): Change[] {
-  const active = activeHhAccount.value
-  const isForRun = ({ account }: Change) => active === undefined || account === null || account === active
-  return [...changes.values()].filter(isForRun)
-}
+const openChanges = () =>
+  activeHhAccount.value === undefined ? [...changes.values()] : changesOf(activeHhAccount.value)
 
 /** Whether the user has changed the blacklist and the server doesn't know it yet. */
 export const hasOpenExclusions = (): boolean => openChanges().length > 0
@@ -170,7 +171,7 @@ export function useCompanyBlacklist(account: () => number | null | undefined) {
   }
   const companies = computed(() => list.data && own.value.filter(isUnderWay).reduce(withChange, list.data))
   const show = (change: Change, held: string[] | null) => {
-    if (change.account === account()) list.update((names) => held ?? withChange(names, change))
+    if (idOf(change.account) === idOf(account())) list.update((names) => held ?? withChange(names, change))
   }
   shownLists.add(show)
   onScopeDispose(() => shownLists.delete(show))
