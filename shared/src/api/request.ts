@@ -6,6 +6,7 @@ import {
   retryAfterSeconds,
   tooManyRequestsMessage,
 } from '@shared/lib/errorDetail'
+import { sessionEpoch } from '@shared/lib/serverStateBus'
 import {
   checkServiceAvailability,
   followBrokenConnection,
@@ -25,6 +26,9 @@ const OFFLINE_MESSAGE = 'Нет соединения с интернетом. П
 
 /** Chromium's cache holds a request back while an equal one is under way, for 20 seconds if that one hangs. */
 const NO_WAITING = { cache: 'no-store' } as const
+
+/** For a question that only shows whether the connection works again. */
+const REPEAT_TIMEOUT_MS = 10_000
 
 type PassedThrough = Pick<RequestInit, 'method' | 'body' | 'headers' | 'keepalive' | 'signal'>
 
@@ -48,14 +52,15 @@ export async function request<T = unknown>(path: string, options: RequestOptions
   const link = linkAbort(signal, timeoutMs)
   const url = apiBase() + path
   const init = { ...NO_WAITING, ...settings, headers }
+  const sent = { url, init, timeoutMs, session: sessionEpoch.value }
   try {
     const response = await fetch(url, { ...init, signal: link.signal })
     if (!response.ok) throw await answerError(response, { headers, no401Redirect, stream: false })
     const answer = (await response.json()) as T
-    recordAnswer(url)
+    recordAnswer(addressOf(url))
     return answer
   } catch (error) {
-    throw followed(probed(localizeNetworkError(error, link.cause())), url, init, timeoutMs)
+    throw followed(probed(localizeNetworkError(error, link.cause())), sent)
   } finally {
     link.release()
   }
@@ -91,16 +96,17 @@ export async function fetchJson<T = unknown>(url: string, options: RequestOption
   assertOnline()
   const link = linkAbort(signal, timeoutMs)
   const init = { ...NO_WAITING, ...settings }
+  const sent = { url, init, timeoutMs, session: sessionEpoch.value }
   try {
     const response = await fetch(url, { ...init, signal: link.signal })
     if (!response.ok) {
       throw new ApiError(t('Ошибка ({p0})', { p0: response.status }), { status: response.status })
     }
     const answer = (await response.json()) as T
-    recordAnswer(url)
+    recordAnswer(addressOf(url))
     return answer
   } catch (error) {
-    throw followed(probed(localizeNetworkError(error, link.cause())), url, init, timeoutMs)
+    throw followed(probed(localizeNetworkError(error, link.cause())), sent)
   } finally {
     link.release()
   }
@@ -146,17 +152,28 @@ function probed(error: unknown): unknown {
   return error
 }
 
+/** One search stands for the others. */
+const addressOf = (url: string) => url.replace(/\?.*/, '')
+
+interface SentRequest {
+  url: string
+  init: RequestInit
+  timeoutMs: number
+  session: number
+}
+
 /** If the connection has broken off, lets the pages hear when it works again. Returns the error. */
-function followed(error: unknown, url: string, init: RequestInit, timeoutMs: number): unknown {
-  const isRead = (init.method ?? 'GET') === 'GET'
+function followed(error: unknown, { url, init, timeoutMs, session }: SentRequest): unknown {
+  const isRead = (init.method ?? 'GET') === 'GET' && session === sessionEpoch.value
   if (!isRead || !(error instanceof ApiError) || error.aborted || error.offline) return error
   // The AI works for long on such a request, and would for each attempt.
   const isLong = timeoutMs > DEFAULT_TIMEOUT_MS
   if (error.network || (error.timeout && !isLong)) {
-    followBrokenConnection(url, () => {
-      const signal = AbortSignal.timeout(DEFAULT_TIMEOUT_MS)
+    const ask = () => {
+      const signal = AbortSignal.timeout(REPEAT_TIMEOUT_MS)
       return isLong ? fetch(`${apiBase()}/health`, { signal }) : fetch(url, { ...init, signal })
-    })
+    }
+    followBrokenConnection(addressOf(url), ask, { once: isLong })
   }
   return error
 }

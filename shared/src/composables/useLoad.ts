@@ -36,7 +36,7 @@ interface Load<T> {
 
 /**
  * Loads what a page shows. Only the latest request counts, and nothing changes after the component is gone. If there is
- * nothing to show because of a failure, it loads again when the connection is back.
+ * nothing to show because of a failure, or only what was there before, it loads again when the connection is back.
  *
  *   const radars = useLoad(
  *     () => api.getRadars(),
@@ -103,7 +103,8 @@ export function useLoad<T>(
   }
 
   useReconnect(() => {
-    if (failure.value && data.value === null) void refresh()
+    // A form that is on the page may have been edited.
+    if (failure.value && (data.value === null || !onAnswer)) void refresh()
   })
   const stopListening = onServerStateEvent((event) => {
     if (event === 'session-reset') reset()

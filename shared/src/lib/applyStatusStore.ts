@@ -122,7 +122,9 @@ export function ensureApplyStatusPolling(): void {
   effectScope(true).run(() => {
     watch(isAuthenticated, catchUp)
     // The loop's next request may be a minute away.
-    useReconnect(catchUp)
+    useReconnect((isBack) => {
+      if (isBack || stale.value) catchUp()
+    })
   })
   if (leases === 0) void runTick()
 }

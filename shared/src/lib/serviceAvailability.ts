@@ -49,10 +49,14 @@ onServerStateEvent((event) => {
 /**
  * Call it when the connection of a request for `address` broke off. `ask` sends one that shows whether it would arrive now.
  * It is repeated, ever more rarely, until there is an answer: only then do the pages ask again, so that nothing moves in
- * vain.
+ * vain. With `once` a page asks only once more until it has got an answer.
  */
-export function followBrokenConnection(address: string, ask: () => Promise<Response>): void {
-  if (waiting.has(address)) return
+export function followBrokenConnection(
+  address: string,
+  ask: () => Promise<Response>,
+  { once = false } = {},
+): void {
+  if (waiting.has(address) || (once && pauses.has(address))) return
   const pause = pauses.get(address) ?? REPEAT_MS
   pauses.set(address, Math.min(pause * 2, REPEAT_MAX_MS))
   const timer = setTimeout(() => void repeat(), pause)
@@ -64,7 +68,7 @@ export function followBrokenConnection(address: string, ask: () => Promise<Respo
     if (waiting.get(address) !== timer) return
     waiting.delete(address)
     if (isAnswered) repeats.value++
-    else if (!unavailable.value) followBrokenConnection(address, ask)
+    else if (!unavailable.value) followBrokenConnection(address, ask, { once })
   }
 }
 

@@ -53,9 +53,12 @@ export function useLaunchLoad(page: LaunchState, { account, settings, resumes }:
   async function loadAll({ silent = false } = {}): Promise<boolean> {
     page.generation++
     const isCurrent = latest.capture()
+    const forgetFailure = () => {
+      failed.value = false
+      page.error = ''
+    }
     loading.value = !silent
-    failed.value = false
-    page.error = ''
+    if (!silent) forgetFailure()
     settings.beginLoad()
     resumes.reset()
     const statusRead = readApplyStatusSnapshot().catch(() => null)
@@ -69,6 +72,7 @@ export function useLaunchLoad(page: LaunchState, { account, settings, resumes }:
       readSettings(isCurrent).catch(() => null),
     ])
     if (!isCurrent()) return false
+    if (silent) forgetFailure()
     try {
       if (dashboard) account.dashboard = dashboard
       if (isTaskAlive(status?.state)) page.taskActive = true

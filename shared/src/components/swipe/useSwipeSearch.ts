@@ -2,8 +2,10 @@ import { computed, reactive, readonly, ref, shallowRef } from 'vue'
 import { api, type SwipeSearchAnswer, type SwipeVacancy, type VacancyId } from '@shared/api'
 import { useKeptView } from '@shared/composables/useKeptView'
 import { useLatest } from '@shared/composables/useLatest'
+import { useReconnect } from '@shared/composables/useReconnect'
 import { t } from '@shared/i18n'
 import { failureText } from '@shared/lib/failureText'
+import { isAnswerLost } from '@shared/lib/isAnswerLost'
 import { decodeEntities } from '@shared/utils/textOfHtml'
 import type { MessageLine } from './useMessageLine'
 
@@ -35,6 +37,7 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
   const hadCards = ref(false)
   let nextPage = 0
   let emptyAutoPages = 0
+  let isConnectionLost = false
 
   async function search(): Promise<void> {
     const query = searchQuery.value.trim()
@@ -53,6 +56,7 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
     const isCurrent = requests.begin()
     loading.value = true
     searchError.value = ''
+    isConnectionLost = false
     paginationState.value = 'idle'
     emptyAutoPages = 0
     let answer: SwipeSearchAnswer | undefined
@@ -61,6 +65,7 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
       answer = await api.searchVacancies(submittedQuery.value, 0)
     } catch (failure) {
       reason = failureText(failure, t('Ошибка поиска'))
+      isConnectionLost = isAnswerLost(failure)
     }
     if (!isCurrent()) return
     loading.value = false
@@ -154,6 +159,10 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
     paginationState.value = 'idle'
     void loadMore()
   }
+
+  useReconnect(() => {
+    if (searchError.value && isConnectionLost) void loadFirst()
+  })
 
   return reactive({
     searchQuery,

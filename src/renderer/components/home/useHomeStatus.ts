@@ -66,7 +66,9 @@ export function useHomeStatus() {
     if (running < before || (wasOnServer && !onServer)) loadNumbers()
   })
   ensureApplyStatusPolling()
-  useReconnect(loadNumbers)
+  useReconnect((isBack) => {
+    if (isBack) loadNumbers()
+  })
   // The user may have added a resume on the website.
   const onFocus = () => {
     if (session.data?.has_resume === false) loadNumbers()
