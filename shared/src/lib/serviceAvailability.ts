@@ -63,12 +63,14 @@ export function followBrokenConnection(
   waiting.set(address, timer)
 
   async function repeat(): Promise<void> {
-    // While the whole service is down, its own check finds out when it is back.
-    const isAnswered = !unavailable.value && (await isComplete(ask()))
+    // While the whole service is down, its health tells for all addresses.
+    const isDown = unavailable.value
+    if (isDown) recheckServiceAfterReconnect()
+    const isAnswered = !isDown && (await isComplete(ask()))
     if (waiting.get(address) !== timer) return
     waiting.delete(address)
     if (isAnswered) repeats.value++
-    else if (!unavailable.value) followBrokenConnection(address, ask, { once })
+    else followBrokenConnection(address, ask, { once })
   }
 }
 
