@@ -102,9 +102,9 @@ export function useLoad<T>(
     loading.value = !onDemand
   }
 
-  useReconnect(() => {
+  useReconnect(async () => {
     // A form that is on the page may have been edited.
-    if (failure.value && (data.value === null || !onAnswer)) void refresh()
+    if (failure.value && (data.value === null || !onAnswer)) await refresh()
   })
   const stopListening = onServerStateEvent((event) => {
     if (event === 'session-reset') reset()

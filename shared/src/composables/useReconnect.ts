@@ -4,14 +4,20 @@ import { useOnline } from './useOnline'
 
 /**
  * Calls back when the network or the service is there again; `isBack` is then true. Also calls back when something is
- * answered whose connection broke off before. `useLoad` does this by itself after a failure.
+ * answered whose connection broke off before, unless the promise of the last call is still pending. `useLoad` does this by
+ * itself after a failure.
  */
 export function useReconnect(callback: (isBack: boolean) => unknown): void {
   const online = useOnline()
+  let pending: Promise<unknown> | undefined
   watch(
     [() => online.value && !serviceUnavailable.value, connectionRepeats],
     ([isReachable], [wasReachable]) => {
-      if (isReachable) callback(!wasReachable)
+      if (!isReachable || (pending && wasReachable)) return
+      const call = Promise.resolve(callback(!wasReachable)).finally(() => {
+        if (pending === call) pending = undefined
+      })
+      pending = call
     },
   )
 }

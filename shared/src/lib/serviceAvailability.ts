@@ -39,6 +39,9 @@ let pageActive = true
 /** By address: the next pause, and the timer of the present one. */
 const pauses = new Map<string, number>()
 const waiting = new Map<string, ReturnType<typeof setTimeout>>()
+/** How many questions are under way, and whether one of them has been answered. */
+let asked = 0
+let isAnyAnswered = false
 onServerStateEvent((event) => {
   if (event !== 'session-reset') return
   for (const timer of waiting.values()) clearTimeout(timer)
@@ -66,11 +69,18 @@ export function followBrokenConnection(
     // While the whole service is down, its health tells for all addresses.
     const isDown = unavailable.value
     if (isDown) recheckServiceAfterReconnect()
+    asked++
     const isAnswered = !isDown && (await isComplete(ask()))
-    if (waiting.get(address) !== timer) return
-    waiting.delete(address)
-    if (isAnswered) repeats.value++
-    else followBrokenConnection(address, ask, { once })
+    asked--
+    if (waiting.get(address) === timer) {
+      waiting.delete(address)
+      if (isAnswered) isAnyAnswered = true
+      else followBrokenConnection(address, ask, { once })
+    }
+    // Once for all: each page would ask again for each address.
+    if (asked > 0 || !isAnyAnswered) return
+    isAnyAnswered = false
+    repeats.value++
   }
 }
 

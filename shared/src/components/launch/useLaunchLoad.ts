@@ -177,9 +177,9 @@ export function useLaunchLoad(page: LaunchState, { account, settings, resumes }:
   watch(applyActive, (active) => {
     if (active) page.taskActive = true
   })
-  useReconnect(() => {
-    if (failed.value) void retry({ silent: true })
-    else if (settings.hydration === 'error') void settings.retry()
+  useReconnect(async () => {
+    if (failed.value) await retry({ silent: true })
+    else if (settings.hydration === 'error') await settings.retry()
   })
   useRefetchOnReturn(refresh)
 

@@ -38,10 +38,13 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
   let nextPage = 0
   let emptyAutoPages = 0
   let isConnectionLost = false
+  /** The present search wasn't begun by the user, whose next one takes its place. */
+  let isRepeating = false
 
   async function search(): Promise<void> {
     const query = searchQuery.value.trim()
-    if (!isReady() || !query || loading.value) return
+    if (!isReady() || !query || (loading.value && !isRepeating)) return
+    isRepeating = false
     searchGeneration.value++
     line.clear()
     submittedQuery.value = query
@@ -160,8 +163,11 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
     void loadMore()
   }
 
-  useReconnect(() => {
-    if (searchError.value && isConnectionLost) void loadFirst()
+  useReconnect(async () => {
+    if (!searchError.value || !isConnectionLost) return
+    isRepeating = true
+    await loadFirst()
+    isRepeating = false
   })
 
   return reactive({
