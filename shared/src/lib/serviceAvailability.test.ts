@@ -72,7 +72,8 @@ it('asks again for what broke off, ever more rarely, and tells the pages only of
   let isBroken = true
   const ask = () => {
     seconds.push((Date.now() - start) / 1000)
-    return isBroken ? Promise.reject(new TypeError('Failed to fetch')) : Promise.resolve(json([]))
+    if (isBroken) return Promise.reject(new TypeError('Failed to fetch'))
+    return new Promise<Response>((resolve) => setTimeout(() => resolve(json([])), 300))
   }
   const before = connectionRepeats.value
   followBrokenConnection('/radars', ask)
@@ -84,11 +85,17 @@ it('asks again for what broke off, ever more rarely, and tells the pages only of
   await vi.advanceTimersByTimeAsync(100_000)
   expect([seconds.length, connectionRepeats.value]).toEqual([7, before + 1])
 
+  // Several addresses that are back together make the pages ask once.
+  followBrokenConnection('/limits', ask)
+  followBrokenConnection('/resumes', ask)
+  await vi.advanceTimersByTimeAsync(3300)
+  expect([seconds.length, connectionRepeats.value]).toEqual([9, before + 2])
+
   // A page has got its answer.
   recordAnswer('/radars')
   followBrokenConnection('/radars', ask)
-  await vi.advanceTimersByTimeAsync(3000)
-  expect([seconds.length, connectionRepeats.value]).toEqual([8, before + 2])
+  await vi.advanceTimersByTimeAsync(3300)
+  expect([seconds.length, connectionRepeats.value]).toEqual([10, before + 3])
 })
 
 it('asks more rarely while nobody looks', async () => {

@@ -124,7 +124,7 @@ export const settingsEndpoints = {
   getBlacklist: (hhSessionId?: number | null) =>
     getItems<BlacklistEntry>(`/blacklist${query({ hh_session_id: hhSessionId })}`),
   addToBlacklist: (company: string, hhSessionId?: number | null) =>
-    send('POST', '/blacklist', { company, hh_session_id: hhSessionId ?? undefined }),
+    send<Envelope | null>('POST', '/blacklist', { company, hh_session_id: hhSessionId ?? undefined }),
   removeFromBlacklist: (id: number, hhSessionId?: number | null) =>
     send('DELETE', path`/blacklist/${id}` + query({ hh_session_id: hhSessionId })),
 

@@ -37,7 +37,7 @@ beforeEach(() => {
   announceHhSwitch(1)
 })
 
-async function open(account = () => 1) {
+async function open(account: () => number | null = () => 1) {
   const scope = effectScope()
   const blacklist = scope.run(() => useCompanyBlacklist(account))!
   leave = () => scope.stop()
@@ -109,6 +109,23 @@ it('takes the next name while the former one is on its way, and loses neither', 
   blacklist.repeat()
   expect(await storeExclusions()).toBe('')
   expect(held[1]).toHaveLength(5)
+})
+
+it('keeps the list, and what failed, when only the id of the active account becomes known', async () => {
+  const account = ref<number | null>(null)
+  const blacklist = await open(() => account.value)
+  refuse()
+  blacklist.typed = 'Кедр'
+  await blacklist.add()
+  account.value = 1
+  expect(blacklist).toMatchObject({ companies: [], error: 'Кедр: Список занят' })
+  await flushPromises()
+  expect(blacklist.companies).toEqual(['Рога и Копыта'])
+
+  calls = fakeService(answer)
+  blacklist.repeat()
+  expect(await storeExclusions()).toBe('')
+  expect(blacklist).toMatchObject({ companies: ['Рога и Копыта', 'Кедр'], error: '' })
 })
 
 it('says that a company couldn’t be removed, and shows it again', async () => {

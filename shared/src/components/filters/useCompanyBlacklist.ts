@@ -30,39 +30,38 @@ interface Change {
 }
 
 /** One that failed stays until the user repeats or dismisses it, also when their session has expired meanwhile. */
-const changes = shallowReactive(new Map<string, Change>())
+const changes = shallowReactive(new Set<Change>())
 const idOf = (account: number | null | undefined) => account ?? activeHhAccount.value ?? null
 const changesOf = (id: number | null | undefined) =>
-  [...changes.values()].filter(({ account }) => idOf(account) === idOf(id))
-const keyOf = ({ account, name }: Change) => `${account} ${companyKey(name)}`
+  [...changes].filter(({ account }) => idOf(account) === idOf(id))
+const forget = (gone: Change[]) => gone.forEach((change) => changes.delete(change))
 const isUnderWay = ({ problem }: Change) => !problem
 const hasFailed = ({ problem }: Change) => Boolean(problem)
 onUserGone(() => changes.clear())
 onServerStateEvent((event) => {
-  if (event !== 'hh-session-switched') return
-  for (const [key, { account }] of changes) if (account === null) changes.delete(key)
+  if (event === 'hh-session-switched') forget([...changes].filter(({ account }) => account === null))
 })
-warnBeforeDraftLoss(() => [...changes.values()].some(isUnderWay))
+warnBeforeDraftLoss(() => [...changes].some(isUnderWay))
 
-/** The lists on screen. They are called with each change that the server has, and with its list if that is known. */
-const shownLists = new Set<(change: Change, held: string[] | null) => void>()
+/** The lists on screen. They are called with each change that the server has. */
+const shownLists = new Set<(change: Change) => void>()
 /** Changes go to the server one after the other. */
 let latest: Promise<unknown> = Promise.resolve()
 
 /** Returns whether the server has the change afterwards, unless the user has changed their mind about the company. */
 function carryOut(change: Change, tellFailure = true): Promise<boolean> {
-  const key = keyOf(change)
   const session = sessionEpoch.value
-  changes.set(key, change)
-  const isCurrent = () => changes.get(key) === change
+  forget(changesOf(change.account).filter(({ name }) => isSame(name)(change.name)))
+  changes.add(change)
   const end = latest.then(async () => {
-    if (!isCurrent()) return false
+    if (!changes.has(change)) return false
     const problem = await send(change, () => session === sessionEpoch.value)
-    if (!isCurrent()) return false
-    if (problem) changes.set(key, { ...change, problem })
-    else changes.delete(key)
-    if (problem && tellFailure) useToast().error(failuresText([{ ...change, problem }]))
-    return !problem
+    if (!changes.delete(change)) return false
+    if (!problem) return true
+    const failed = { ...change, problem }
+    changes.add(failed)
+    if (tellFailure) useToast().error(failuresText([failed]))
+    return false
   })
   latest = end
   return end
@@ -76,32 +75,24 @@ async function send(change: Change, isSignedIn: () => boolean): Promise<string> 
     if (!isSignedIn()) throw new Error()
     const list = await api.getBlacklist(account)
     if (!isSignedIn()) throw new Error()
-    return list
+    return list.filter((entry) => isSame(name)(entry.company_name))
   }
-  const request = async () => {
-    if (!isSignedIn()) throw new Error()
-    if (isAdded) return void (await api.addToBlacklist(name, account))
-    for (const { id, company_name } of await read())
-      if (isSame(name)(company_name)) await api.removeFromBlacklist(id, account)
+  try {
+    if (!isAdded) for (const { id } of await read()) await api.removeFromBlacklist(id, account)
+    else if (!isSignedIn() || (await api.addToBlacklist(name, account))?.error) throw new Error()
+  } catch (failure) {
+    // The answer may have been lost.
+    const held = await read().catch(() => null)
+    if (!held || held.length > 0 !== isAdded) {
+      return failureText(
+        failure,
+        isAdded
+          ? t('Не удалось добавить компанию. Попробуй ещё раз.')
+          : t('Не удалось удалить компанию. Попробуй ещё раз.'),
+      )
+    }
   }
-  const failure = await request().then(
-    () => null,
-    (reason: unknown) => ({ reason }),
-  )
-  // Read also after a failure, since an answer can be lost.
-  const held = await read().then(
-    (list) => list.map((entry) => entry.company_name),
-    () => null,
-  )
-  if (held ? held.some(isSame(name)) !== isAdded : failure) {
-    return failureText(
-      failure?.reason,
-      isAdded
-        ? t('Не удалось добавить компанию. Попробуй ещё раз.')
-        : t('Не удалось удалить компанию. Попробуй ещё раз.'),
-    )
-  }
-  for (const show of shownLists) show(change, held)
+  for (const show of shownLists) show(change)
   return ''
 }
 
@@ -116,21 +107,21 @@ const failuresText = (failed: Change[]) =>
     })
     .join(' · ')
 
-/** What the server hasn't yet of the lists that the next run may go by. */
-const openChanges = () =>
-  activeHhAccount.value === undefined ? [...changes.values()] : changesOf(activeHhAccount.value)
+/** What the server hasn't yet of the list by which a run of this account goes. */
+const openChanges = (account: number | null | undefined) =>
+  account === undefined ? [...changes] : changesOf(account)
 
-/** Whether the user has changed the blacklist and the server doesn't know it yet. */
-export const hasOpenExclusions = (): boolean => openChanges().length > 0
+/** Whether the user has changed the active account's blacklist and the server doesn't know it yet. */
+export const hasOpenExclusions = (): boolean => openChanges(activeHhAccount.value).length > 0
 
 /**
  * Call it before a run begins: a company that the user has excluded has to be on the server. Tries again what has failed,
- * and waits until the server has been told everything. Returns why the run can't begin; empty if it can.
+ * and waits until the server has been told everything. Returns why the run can't begin; empty if it can. `account` is the
+ * one for which it runs.
  */
-export async function storeExclusions(): Promise<string> {
+export async function storeExclusions(account = activeHhAccount.value): Promise<string> {
   const session = sessionEpoch.value
-  const asked = new Set(openChanges().map(keyOf))
-  const missing = () => [...changes.values()].filter((change) => asked.has(keyOf(change)))
+  const missing = () => openChanges(account)
   const finish = async () => {
     while (missing().some(isUnderWay)) await latest
   }
@@ -162,7 +153,6 @@ export function useCompanyBlacklist(account: () => number | null | undefined) {
   const typed = ref('')
   const own = computed(() => changesOf(account()))
   const failed = computed(() => own.value.filter(hasFailed))
-  const forget = (gone: Change[]) => gone.forEach((change) => changes.delete(keyOf(change)))
 
   const withChange = (names: string[], { name, isAdded }: Change) => {
     const others = names.filter((other) => !isSame(name)(other))
@@ -170,8 +160,11 @@ export function useCompanyBlacklist(account: () => number | null | undefined) {
     return others.length < names.length ? names : [...names, name]
   }
   const companies = computed(() => list.data && own.value.filter(isUnderWay).reduce(withChange, list.data))
-  const show = (change: Change, held: string[] | null) => {
-    if (idOf(change.account) === idOf(account())) list.update((names) => held ?? withChange(names, change))
+  const show = (change: Change) => {
+    if (idOf(change.account) !== idOf(account())) return
+    list.update((names) => withChange(names, change))
+    // It may have been changed elsewhere, too.
+    void list.refresh()
   }
   shownLists.add(show)
   onScopeDispose(() => shownLists.delete(show))
@@ -179,7 +172,9 @@ export function useCompanyBlacklist(account: () => number | null | undefined) {
   let firstRead: Promise<unknown> = Promise.resolve()
   watch(
     account,
-    (id) => {
+    (id, before) => {
+      // Only its id has become known, and the user may be typing.
+      if (before === null && id === activeHhAccount.value) return void list.refresh()
       list.reset()
       if (id !== undefined) firstRead = list.load()
     },

@@ -41,11 +41,12 @@ export function useRadarRun() {
     return fresh
   }
 
-  async function start(id: number): Promise<void> {
+  /** `account` is the HH account that the radar belongs to, if that is known. */
+  async function start(id: number, account?: number | null): Promise<void> {
     if (starting.value !== null) return
     starting.value = id
     try {
-      await tryToStart(id)
+      await tryToStart(id, account)
     } catch (failure) {
       if (failure instanceof RunHasEnded) toast.error(failure.message)
       // Neither the start nor the status was answered: the run may be going.
@@ -56,7 +57,7 @@ export function useRadarRun() {
     }
   }
 
-  async function tryToStart(id: number): Promise<void> {
+  async function tryToStart(id: number, account?: number | null): Promise<void> {
     if (!(await check())) {
       toast.error(t('Не удалось проверить текущий запуск. Повтори проверку статуса.'))
       return
@@ -65,7 +66,7 @@ export function useRadarRun() {
       toast.error(wordsOf(REFUSALS, 'already_active') ?? '')
       return
     }
-    const problem = await storeExclusions()
+    const problem = await storeExclusions(account ?? undefined)
     if (problem) {
       toast.error(problem)
       return
