@@ -46,24 +46,11 @@ export interface SseRequestOptions extends PassedThrough {
 
 /** Sends a request to the service and returns the JSON answer. Rejects with an `ApiError`. */
 export async function request<T = unknown>(path: string, options: RequestOptions = {}): Promise<T> {
-  const { timeoutMs = DEFAULT_TIMEOUT_MS, no401Redirect = false, signal, ...settings } = options
-  assertOnline()
+  const { no401Redirect = false, ...settings } = options
   const headers = serviceHeaders(settings.headers, !(settings.body instanceof FormData))
-  const link = linkAbort(signal, timeoutMs)
-  const url = apiBase() + path
-  const init = { ...NO_WAITING, ...settings, headers }
-  const sent = { url, init, timeoutMs, session: sessionEpoch.value }
-  try {
-    const response = await fetch(url, { ...init, signal: link.signal })
-    if (!response.ok) throw await answerError(response, { headers, no401Redirect, stream: false })
-    const answer = (await response.json()) as T
-    recordAnswer(addressOf(url))
-    return answer
-  } catch (error) {
-    throw followed(probed(localizeNetworkError(error, link.cause())), sent)
-  } finally {
-    link.release()
-  }
+  return receive<T>(apiBase() + path, { ...settings, headers }, (response) =>
+    answerError(response, { headers, no401Redirect, stream: false }),
+  )
 }
 
 /** Sends a request to the service and returns the response as soon as its headers arrive, to read the stream. */
@@ -92,21 +79,31 @@ export async function sseRequest(path: string, options: SseRequestOptions = {}):
 
 /** Requests JSON from another address, without the user's token. */
 export async function fetchJson<T = unknown>(url: string, options: RequestOptions = {}): Promise<T> {
-  const { timeoutMs = DEFAULT_TIMEOUT_MS, signal, ...settings } = options
+  return receive<T>(
+    url,
+    options,
+    ({ status }) => new ApiError(t('Ошибка ({p0})', { p0: status }), { status }),
+  )
+}
+
+/** Sends a request and returns the JSON answer. `errorOf` makes the error of an answer that tells of one. */
+async function receive<T>(
+  url: string,
+  { timeoutMs = DEFAULT_TIMEOUT_MS, signal, ...settings }: RequestOptions,
+  errorOf: (response: Response) => Error | Promise<Error>,
+): Promise<T> {
   assertOnline()
   const link = linkAbort(signal, timeoutMs)
   const init = { ...NO_WAITING, ...settings }
-  const sent = { url, init, timeoutMs, session: sessionEpoch.value }
+  const session = sessionEpoch.value
   try {
     const response = await fetch(url, { ...init, signal: link.signal })
-    if (!response.ok) {
-      throw new ApiError(t('Ошибка ({p0})', { p0: response.status }), { status: response.status })
-    }
+    if (!response.ok) throw await errorOf(response)
     const answer = (await response.json()) as T
     recordAnswer(addressOf(url))
     return answer
   } catch (error) {
-    throw followed(probed(localizeNetworkError(error, link.cause())), sent)
+    throw followed(probed(localizeNetworkError(error, link.cause())), { url, init, timeoutMs, session })
   } finally {
     link.release()
   }

@@ -102,6 +102,7 @@ describe('OfflineBanner', () => {
     expect(said()).toBe('Нет связи с сервером Zelvora.')
 
     vi.advanceTimersByTime(2000)
+    silent.value = false
     unavailable.value = false
     await nextTick()
     expect(said()).toBe('Соединение восстановлено')

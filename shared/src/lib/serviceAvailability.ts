@@ -1,4 +1,4 @@
-import { readonly, ref } from 'vue'
+import { computed, readonly, ref } from 'vue'
 import { isRecord } from '@shared/utils/isRecord'
 import { onServerStateEvent } from './serverStateBus'
 
@@ -17,13 +17,14 @@ interface Probe {
   settled: Promise<void>
 }
 
-const unavailable = ref(false)
-/** True while the whole service is down. Being offline doesn't change it. */
-export const serviceUnavailable = readonly(unavailable)
+/** "silent" means that nothing answers: the connection may be gone, too. */
+type Health = 'well' | 'ill' | 'silent'
 
-const silent = ref(false)
-/** True while `serviceUnavailable` means that nothing answers: the connection may be gone, too. */
-export const serviceSilent = readonly(silent)
+const health = ref<Health>('well')
+/** True while the whole service is down. Being offline doesn't change it. */
+export const serviceUnavailable = computed(() => health.value !== 'well')
+/** True while it is down because nothing answers. */
+export const serviceSilent = computed(() => health.value === 'silent')
 
 const repeats = ref(0)
 /** Goes up when something is answered again whose connection broke off: pages can ask for it once more. */
@@ -67,7 +68,7 @@ export function followBrokenConnection(
 
   async function repeat(): Promise<void> {
     // While the whole service is down, its health tells for all addresses.
-    const isDown = unavailable.value
+    const isDown = serviceUnavailable.value
     if (isDown) recheckServiceAfterReconnect()
     asked++
     const isAnswered = !isDown && (await isComplete(ask()))
@@ -107,7 +108,7 @@ export function checkServiceAvailability(healthUrl: string): Promise<void> {
   const early = nextProbeAt - Date.now()
   if (early > 0) {
     // The service was well a moment ago. If it no longer is, the pages have to learn when it is back.
-    if (!unavailable.value) checkAgain(healthUrl, early)
+    if (!serviceUnavailable.value) checkAgain(healthUrl, early)
     return Promise.resolve()
   }
   clearTimeout(reprobe)
@@ -115,16 +116,13 @@ export function checkServiceAvailability(healthUrl: string): Promise<void> {
   const abort = new AbortController()
   const current: Probe = { abort, settled: Promise.resolve() }
   probe = current
-  current.settled = readHealth(healthUrl, abort).then((health) => {
+  current.settled = readHealth(healthUrl, abort).then((found) => {
     // The check was cancelled, because the page is being left.
     if (probe !== current) return
     probe = undefined
-    if (navigator.onLine) {
-      unavailable.value = health !== 'well'
-      silent.value = health === 'silent'
-    }
+    if (navigator.onLine) health.value = found
     nextProbeAt = Date.now() + PROBE_INTERVAL_MS
-    if (unavailable.value) {
+    if (serviceUnavailable.value) {
       checkAgain(healthUrl, document.hidden ? REPROBE_HIDDEN_MS : REPROBE_MS)
     }
   })
@@ -136,7 +134,7 @@ function checkAgain(healthUrl: string, wait: number): void {
   reprobe = setTimeout(() => void checkServiceAvailability(healthUrl), wait)
 }
 
-async function readHealth(healthUrl: string, abort: AbortController): Promise<'well' | 'ill' | 'silent'> {
+async function readHealth(healthUrl: string, abort: AbortController): Promise<Health> {
   const deadline = setTimeout(() => abort.abort(), PROBE_DEADLINE_MS)
   try {
     const response = await fetch(healthUrl, { credentials: 'omit', cache: 'no-store', signal: abort.signal })
@@ -152,7 +150,7 @@ async function readHealth(healthUrl: string, abort: AbortController): Promise<'w
 
 /** Call it when the network is back: if the service was down, it is checked again at once. */
 export function recheckServiceAfterReconnect(): void {
-  if (!unavailable.value || !lastHealthUrl) return
+  if (!serviceUnavailable.value || !lastHealthUrl) return
   nextProbeAt = 0
   void checkServiceAvailability(lastHealthUrl)
 }

@@ -62,8 +62,8 @@ export function useVacancyBrowser() {
   }
 
   const retry = () => load(requestedPage.value)
-  useReconnect(() => {
-    if (failure.value) void load(requestedPage.value, { silent: true })
+  useReconnect(async () => {
+    if (failure.value) await load(requestedPage.value, { silent: true })
   })
 
   async function readPage(page: number, isCurrent: () => boolean) {
