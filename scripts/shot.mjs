@@ -2,7 +2,7 @@ import { parseArgs } from 'node:util'
 import { launchApp } from './lib/app.mjs'
 import { build } from './lib/build.mjs'
 import { settled } from './lib/settled.mjs'
-import { ensureBrowser, ensurePackages, fail } from './lib/setup.mjs'
+import { ensurePackages, ensureTestBrowser, fail } from './lib/setup.mjs'
 
 const { values, positionals } = parseArgs({
   allowPositionals: true,
@@ -28,7 +28,7 @@ if (!route || !file) {
 }
 
 ensurePackages()
-ensureBrowser()
+ensureTestBrowser()
 await build()
 const app = await launchApp({
   scenario: values.scenario,

@@ -6,17 +6,19 @@ import { attach, enter, startHost, startService, stop } from './lib/app.mjs'
 import { build } from './lib/build.mjs'
 import { DIST, LOCAL_PORT, ROOT } from './lib/paths.mjs'
 import { settled } from './lib/settled.mjs'
-import { ensureBrowser, ensurePackages, fail } from './lib/setup.mjs'
+import { ensureBrowser, ensurePackages, ensureTestBrowser, fail } from './lib/setup.mjs'
+
+const hasDisplay = Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
 
 ensurePackages()
-ensureBrowser()
+if (hasDisplay) ensureBrowser()
+else ensureTestBrowser()
 await build()
 
 const scenario = process.env.ZELVORA_SCENARIO || 'default'
 const local = process.env.ZELVORA_API_ORIGIN ? null : await startOwnService()
 const origin = process.env.ZELVORA_API_ORIGIN ?? local?.origin ?? `http://127.0.0.1:${LOCAL_PORT}`
 
-const hasDisplay = Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
 // People of different scenarios have the same ids.
 const folder = scenario === 'default' ? 'zelvora-dev' : `zelvora-dev-${scenario}`
 const userData = hasDisplay

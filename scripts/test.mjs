@@ -1,10 +1,10 @@
 import { spawn, spawnSync } from 'node:child_process'
 import { build } from './lib/build.mjs'
 import { ROOT } from './lib/paths.mjs'
-import { ensureBrowser, ensureDesktopTools, ensurePackages } from './lib/setup.mjs'
+import { ensureDesktopTools, ensurePackages, ensureTestBrowser } from './lib/setup.mjs'
 
 ensurePackages()
-ensureBrowser()
+ensureTestBrowser()
 ensureDesktopTools()
 
 const bin = `${ROOT}/node_modules/.bin`

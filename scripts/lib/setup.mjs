@@ -78,6 +78,17 @@ export function ensureBrowser() {
   )
 }
 
+/**
+ * Makes sure that there is a browser whose data these scripts can read, to take a picture or to test. A snap keeps it in a
+ * folder of its own.
+ */
+export function ensureTestBrowser() {
+  if (!ensureBrowser().startsWith('/snap/')) return
+  fail(
+    'A browser that is a snap can’t be used for tests or without a display. Install Google Chrome, and set ZELVORA_BROWSER=google-chrome',
+  )
+}
+
 function findBrowser() {
   const chosen = process.env.ZELVORA_BROWSER
   if (chosen) return chosen

@@ -1,8 +1,8 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
-import { hostname, tmpdir } from 'node:os'
+import { homedir, hostname, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
-import { prepareProfile } from './browserProfile'
+import { prepareProfile, profileFolder } from './browserProfile'
 
 let profile: string
 
@@ -32,4 +32,11 @@ it('sets the browser up once, and keeps what it stores later', async () => {
   writeFileSync(preferences, '{}')
   await prepareProfile(profile)
   expect(readFileSync(preferences, 'utf8')).toBe('{}')
+})
+
+it.each([
+  ['/usr/bin/chromium', '/data/zelvora/chromium'],
+  ['/snap/bin/chromium', join(homedir(), 'snap/chromium/common/zelvora/chromium')],
+])('keeps the data of %s where that browser can write', (executable, folder) => {
+  expect(profileFolder(executable, '/data/zelvora', 'chromium')).toBe(folder)
 })

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
-import { hostname } from 'node:os'
-import { join } from 'node:path'
+import { homedir, hostname } from 'node:os'
+import { basename, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { removeLink } from './removeLink'
 
@@ -18,6 +18,15 @@ const PREFERENCES = {
   download: { prompt_for_download: true },
   download_bubble: { partial_view_enabled: false },
   intl: { accept_languages: 'ru,en', selected_languages: 'ru,en' },
+}
+
+/**
+ * Returns the folder for a browser's data. A browser that was installed as a snap, which is usual on Ubuntu, has no
+ * access to hidden folders such as `~/.config`, only to its own.
+ */
+export function profileFolder(executable: string, userDataDir: string, name: string): string {
+  const snap = /\/snap\/bin\/([^/]+)$/.exec(executable)?.[1]
+  return join(snap ? join(homedir(), 'snap', snap, 'common', basename(userDataDir)) : userDataDir, name)
 }
 
 /** Creates a profile in which the browser makes no offers of its own, such as to translate the page. */

@@ -4,6 +4,7 @@ import { join, resolve } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { windowClass } from './bootPage'
 import type { CallHandler } from './BridgeTransport'
+import { profileFolder } from './browserProfile'
 import { BrowserWindow } from './BrowserWindow'
 import { DesktopNotifications } from './DesktopNotifications'
 import { findBrowser } from './findBrowser'
@@ -50,7 +51,7 @@ export async function createShell({ name, appDir }: ShellOptions): Promise<Shell
     .then(() => chmod(userDataDir, 0o700))
     .catch(failToStart)
 
-  const profile = join(userDataDir, 'chromium')
+  const profile = profileFolder(executable, userDataDir, 'chromium')
   const listeners = new Listeners<ShellEvents>()
   const handlers = new Map<string, CallHandler>()
   const windows: BrowserWindow[] = []
@@ -168,7 +169,10 @@ export async function createShell({ name, appDir }: ShellOptions): Promise<Shell
     fetch: proxyFetch,
     // In a headless run nobody could use another window.
     openExternal: (url) =>
-      openAddress(url, switches.headless ? null : { executable, profile: join(userDataDir, 'browser') }),
+      openAddress(
+        url,
+        switches.headless ? null : { executable, profile: profileFolder(executable, userDataDir, 'browser') },
+      ),
     handle: (channel, handler) => void handlers.set(channel, handler),
   }
 }
