@@ -169,6 +169,17 @@ export class BrowserWindow implements ShellWindow {
     }
   }
 
+  /** Resolves to false if the browser has ended or hangs. A page that hangs doesn't matter. */
+  async canShowMessageBox(): Promise<boolean> {
+    if (this.isBrowserGone) return false
+    const { browser } = await this.opened
+    const response = browser.pipe.send('Browser.getVersion').then(
+      () => true,
+      () => false,
+    )
+    return Promise.race([response, sleep(PING_TIMEOUT, false)])
+  }
+
   /** Shows a message box as a small browser window over this one. */
   async showMessageBox(options: MessageBoxOptions): Promise<number> {
     if (this.isBrowserGone) return options.cancelId

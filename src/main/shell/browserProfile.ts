@@ -1,6 +1,6 @@
-import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readlinkSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir, hostname } from 'node:os'
-import { basename, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { removeLink } from './removeLink'
 
@@ -61,6 +61,20 @@ export function removeForeignLock(profile: string): void {
   if (!holder || holder.host === hostname()) return
   for (const name of ['SingletonLock', 'SingletonCookie', 'SingletonSocket']) {
     removeLink(join(profile, name))
+  }
+}
+
+/**
+ * Restores the link in `/tmp` by which a second start finds the running browser. Many systems delete what is older than
+ * ten days there, and the second start would then open the profile once more.
+ */
+export function restoreCookie(profile: string): void {
+  try {
+    const cookie = readlinkSync(join(profile, 'SingletonCookie'))
+    const folder = dirname(readlinkSync(join(profile, 'SingletonSocket')))
+    symlinkSync(cookie, join(folder, 'SingletonCookie'))
+  } catch {
+    // It is still there.
   }
 }
 

@@ -156,13 +156,17 @@ export async function createShell({ name, appDir }: ShellOptions): Promise<Shell
     async showMessageBox(options, parent) {
       const window = windowFor(parent)
       if (!window) return (await zenity?.showMessageBox(options, null)) ?? options.cancelId
-      return window.withoutHangWatch(async () =>
-        zenity ? zenity.showMessageBox(options, await window.pid()) : window.showMessageBox(options),
-      )
+      return window.withoutHangWatch(async () => {
+        if (!zenity) return window.showMessageBox(options)
+        const owner = await zenity.findParent(await window.pid())
+        // A dialog that doesn't belong to the window gets lost behind it, so the browser shows the question if it can.
+        if (!owner && (await window.canShowMessageBox())) return window.showMessageBox(options)
+        return zenity.showMessageBox(options, owner)
+      })
     },
     async pickFile(options, parent) {
       const window = windowFor(parent)
-      if (zenity) return zenity.pickFile(options, (await window?.pid()) ?? null)
+      if (zenity) return zenity.pickFile(options, window ? await zenity.findParent(await window.pid()) : null)
       if (!window) throw new Error('There is no window to pick a file in')
       return window.pickFile(options)
     },

@@ -55,7 +55,8 @@ export async function openMessageBox(
   while (!(await isLoaded(session))) await sleep(20)
   const page = encodeURIComponent(messageBoxPage(title, options))
   await session.send('Page.navigate', { url: `data:text/html;charset=utf-8,${page}` })
-  await centre(browser, targetId, parentId)
+  // The user may answer meanwhile.
+  centre(browser, session, parentId).catch(() => {})
   return { clicked, bringToFront: () => session.send('Page.bringToFront').catch(() => {}) }
 }
 
@@ -67,18 +68,35 @@ async function isLoaded(session: PageSession): Promise<boolean> {
 }
 
 /** A running browser opens each new window in the size of the last one. */
-async function centre({ pipe }: Browser, targetId: string, parentId: string): Promise<void> {
+async function centre({ pipe }: Browser, session: PageSession, parentId: string): Promise<void> {
   const [own, parent] = await Promise.all([
-    pipe.send('Browser.getWindowForTarget', { targetId }),
+    pipe.send('Browser.getWindowForTarget', { targetId: session.targetId }),
     pipe.send('Browser.getWindowForTarget', { targetId: parentId }),
   ])
   const { left = 0, top = 0, width = SIZE.width, height = SIZE.height } = parent.bounds
-  await pipe.send('Browser.setWindowBounds', {
-    windowId: own.windowId,
-    bounds: {
-      ...SIZE,
-      left: Math.round(left + (width - SIZE.width) / 2),
-      top: Math.round(top + (height - SIZE.height) / 2),
-    },
+  const { windowId } = own
+  const bounds = {
+    ...SIZE,
+    left: Math.round(left + (width - SIZE.width) / 2),
+    top: Math.round(top + (height - SIZE.height) / 2),
+  }
+  // On Wayland, a window that has just opened can fall back to its first size. Tiling desktops never accept this one.
+  for (let tries = 0; tries < 5; tries++) {
+    await pipe.send('Browser.setWindowBounds', { windowId, bounds })
+    await sleep(100)
+    const now = await pipe.send('Browser.getWindowBounds', { windowId })
+    if (now.bounds.width === SIZE.width) break
+  }
+  // The middle of the parent can be outside the screen.
+  const { result } = await session.send('Runtime.evaluate', {
+    expression: '[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]',
+    returnByValue: true,
   })
+  const [x, y, screenWidth, screenHeight] = result.value as [number, number, number, number]
+  const seen = {
+    left: Math.max(x, Math.min(bounds.left, x + screenWidth - SIZE.width)),
+    top: Math.max(y, Math.min(bounds.top, y + screenHeight - SIZE.height)),
+  }
+  if (seen.left === bounds.left && seen.top === bounds.top) return
+  await pipe.send('Browser.setWindowBounds', { windowId, bounds: seen })
 }

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import type { Readable, Writable } from 'node:stream'
 import { windowClass, writeBootPage } from './bootPage'
-import { prepareProfile } from './browserProfile'
+import { prepareProfile, restoreCookie } from './browserProfile'
 import { DevToolsPipe } from './DevToolsPipe'
 import { QUIET_SWITCHES, SANDBOX_SWITCHES } from './quietSwitches'
 import { runProgram, withUnicode } from './runProgram'
@@ -75,6 +75,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
       }
       // A window opened through DevTools would have tabs. A second start passes its arguments on to the running
       // browser.
+      restoreCookie(profile)
       await runProgram(options.executable, [
         `--user-data-dir=${profile}`,
         `--class=${windowClass(profile)}`,

@@ -3,7 +3,7 @@ import { findExecutable } from './findExecutable'
 import { runProgram } from './runProgram'
 import type { FilePickerOptions, MessageBoxOptions } from './types'
 
-/** Shows native dialogs with the program `zenity`, attached to the window of the given process if there is one. */
+/** Shows native dialogs with the program `zenity`. A dialog stays in front of its `parent`, an X window. */
 export class Zenity {
   private constructor(
     private readonly file: string,
@@ -17,9 +17,18 @@ export class Zenity {
     return file ? new Zenity(file, title) : null
   }
 
-  async showMessageBox(options: MessageBoxOptions, parentPid: number | null): Promise<number> {
+  /**
+   * Returns the X window of a process, or null if dialogs can't belong to it: on Wayland, without `xprop`, and since
+   * zenity 4, which ignores `--attach`.
+   */
+  async findParent(pid: number): Promise<string | null> {
+    const { output } = await runProgram(this.file, ['--version'])
+    return parseInt(output) < 4 ? findWindow(pid) : null
+  }
+
+  async showMessageBox(options: MessageBoxOptions, parent: string | null): Promise<number> {
     const { type, message, detail, buttons, defaultId, cancelId } = options
-    const { code, output } = await this.run(parentPid, [
+    const { code, output } = await this.run(parent, [
       `--${type}`,
       `--title=${this.title}`,
       '--no-markup',
@@ -34,12 +43,12 @@ export class Zenity {
     return clicked < 0 ? cancelId : clicked
   }
 
-  async pickFile(options: FilePickerOptions, parentPid: number | null): Promise<string | null> {
+  async pickFile(options: FilePickerOptions, parent: string | null): Promise<string | null> {
     const patterns = options.extensions.flatMap((extension) => [
       `*.${extension.toLowerCase()}`,
       `*.${extension.toUpperCase()}`,
     ])
-    const { code, output } = await this.run(parentPid, [
+    const { code, output } = await this.run(parent, [
       '--file-selection',
       `--title=${options.title}`,
       `--filename=${homedir()}/`,
@@ -48,8 +57,7 @@ export class Zenity {
     return code === 0 ? output.replace(/\n$/, '') : null
   }
 
-  private async run(parentPid: number | null, args: string[]) {
-    const parent = parentPid === null ? null : await findWindow(parentPid)
+  private run(parent: string | null, args: string[]) {
     const attached = parent ? ['--modal', `--attach=${parent}`] : []
     // A dialog must not stay open when the application has ended.
     return runProgram(this.file, [...args, ...attached], { endsWithUs: true })

@@ -6,11 +6,12 @@ import {
   mkdirSync,
   mkdtempSync,
   readFileSync,
+  readlinkSync,
   rmSync,
   writeFileSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { endWithUs, stop } from '../../../scripts/lib/app.mjs'
 import { DIST } from '../../../scripts/lib/paths.mjs'
@@ -41,6 +42,15 @@ const activeWindow = () => desktop.run('sh', '-c', 'xdotool getactivewindow || t
 /** Waits for a window in front of the application's and the given ones, and returns its id. */
 const dialogInFront = (...others: string[]) =>
   until(() => [activeWindow()].find((id) => ![window, ...others].includes(id)))
+/** Waits for a question over a window, and checks that it stays in front. */
+async function questionOver(owner: string) {
+  const question = await dialogInFront(owner)
+  // Only for a moment.
+  desktop.run('sh', '-c', `wmctrl -i -a ${owner}; sleep 0.3`)
+  await until(() => activeWindow() === question)
+  // Before that, a window of the browser is empty and loses the keys.
+  await until(() => !desktop.run('xdotool', 'getwindowname', question).startsWith('data:'))
+}
 
 beforeAll(async () => {
   desktop = await startDesktop()
@@ -94,13 +104,12 @@ it.runIf(hasSandbox)('has no bar above the page that warns an ordinary user of a
   expect(title).toBe('bars: 0')
 })
 
-it('asks in a dialog of the desktop that belongs to the window', async () => {
+it('asks in a dialog that stays in front of the window', async () => {
   const answers = []
   for (const keys of [['Return'], ['Tab', 'Return'], ['Escape']]) {
     await until(() => activeWindow() === window)
     const answer = host.call('ask', { ...QUESTION, cancelId: 1 })
-    const dialog = await dialogInFront()
-    expect(desktop.run('xprop', '-id', dialog, 'WM_TRANSIENT_FOR')).toContain(Number(window).toString(16))
+    await questionOver(window)
     desktop.run('xdotool', 'key', ...keys)
     answers.push(await answer)
   }
@@ -128,13 +137,11 @@ it('keeps its question in front of the window, also without a program for dialog
   await other.call('openWindow', join(PAGE_FOLDER, 'index.html'))
   await other.heard('ready-to-show')
   const own = await dialogInFront()
+  // Many systems delete old files from `/tmp`, but not a socket in use.
+  const socket = readlinkSync(join(other.userData, 'chromium', 'SingletonSocket'))
+  rmSync(join(dirname(socket), 'SingletonCookie'))
   const answer = other.call('ask', QUESTION)
-  const question = await dialogInFront(own)
-  // Only for a moment.
-  desktop.run('sh', '-c', `wmctrl -i -a ${own}; sleep 0.3`)
-  await until(() => activeWindow() === question)
-  // Before that, the window is empty and loses the keys.
-  await until(() => !desktop.run('xdotool', 'getwindowname', question).startsWith('data:'))
+  await questionOver(own)
   desktop.run('xdotool', 'key', 'Tab', 'Return')
   expect(await answer).toBe(1)
 })
