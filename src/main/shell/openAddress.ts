@@ -31,6 +31,8 @@ export async function openAddress(url: string, spare: SpareBrowser | null): Prom
       `--user-data-dir=${spare.profile}`,
       '--no-first-run',
       '--no-default-browser-check',
+      // A desktop without an unlocked keyring would ask for its password first.
+      '--password-store=basic',
       // The browser's sandbox doesn't work for root. It says in its window that it runs without one.
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
       href,
@@ -42,13 +44,20 @@ export async function openAddress(url: string, spare: SpareBrowser | null): Prom
 /** Resolves when the program has ended well. It may outlive this process. */
 function run(program: string, args: string[]): Promise<void> {
   return new Promise((resolve, reject) => {
-    const child = spawn(program, args, { stdio: 'ignore', detached: true })
+    const isRoot = process.getuid?.() === 0
+    const child = spawn(program, args, {
+      stdio: ['ignore', 'ignore', isRoot ? 'pipe' : 'ignore'],
+      detached: true,
+    })
+    // Since version 1.2, `xdg-open` reports success even if the browser has refused to start for root.
+    let isRefused = false
+    child.stderr?.on('data', (text: Buffer) => (isRefused ||= text.includes('without --no-sandbox')))
     child.unref()
     child.once('error', (error) =>
       reject(new Error(`The system has no way to open addresses: ${error.message}`)),
     )
-    child.once('exit', (code) => {
-      if (code === 0) resolve()
+    child.once('close', (code) => {
+      if (code === 0 && !isRefused) resolve()
       else reject(new Error('No application took the address.'))
     })
   })

@@ -1,6 +1,5 @@
 import { spawn, spawnSync } from 'node:child_process'
 import {
-  chmodSync,
   chownSync,
   existsSync,
   mkdirSync,
@@ -209,11 +208,7 @@ it('opens addresses with the desktop, else in the browser of its window, and say
   // The only application for web addresses.
   const applications = join(desktop.home, '.local/share/applications')
   const browser = join(desktop.home, 'browser')
-  writeFileSync(
-    browser,
-    `#!/bin/sh\necho "$1" > ${desktop.home}/opened\ncase "$1" in *refuse*) exit 1; esac\n`,
-  )
-  chmodSync(browser, 0o755)
+  writeFileSync(browser, `#!/bin/sh\necho "$1" > ${desktop.home}/opened\n`, { mode: 0o755 })
   mkdirSync(applications, { recursive: true })
   writeFileSync(join(applications, 'test.desktop'), `[Desktop Entry]\nType=Application\nExec=${browser} %u\n`)
   desktop.run('xdg-mime', 'default', 'test.desktop', 'x-scheme-handler/https')
@@ -224,9 +219,15 @@ it('opens addresses with the desktop, else in the browser of its window, and say
   // The browser of the window helps out with web addresses, where somebody can see it.
   const spare = join(desktop.home, 'spare')
   writeFileSync(spare, `#!/bin/sh\necho "$@" > ${spare}-opened\n`, { mode: 0o755 })
+  // For root, newer versions report success even if the browser refused to start.
+  const refusal = process.getuid?.() === 0 ? 'echo "root without --no-sandbox" >&2' : 'exit 3'
+  const tools = join(desktop.home, 'tools')
+  mkdirSync(tools)
+  writeFileSync(join(tools, 'xdg-open'), `#!/bin/sh\n${refusal}\n`, { mode: 0o755 })
+  const env = { ZELVORA_BROWSER: spare, PATH: `${tools}:${desktop.env.PATH}` }
   const [visible, headless] = await Promise.all([
-    startHost({ env: { ZELVORA_BROWSER: spare } }),
-    startHost({ env: { ZELVORA_BROWSER: spare, ZELVORA_HEADLESS: '1' } }),
+    startHost({ env }),
+    startHost({ env: { ...env, ZELVORA_HEADLESS: '1' } }),
   ])
   onTestFinished(() => visible.stop())
   onTestFinished(() => headless.stop())
