@@ -23,8 +23,17 @@ export function useReturnedFocus(root: Readonly<Ref<HTMLElement | null>>) {
     }
   })
 
+  // Some versions of the browser remove it at once, before the observer is called.
+  const onFocusOut = ({ target }: FocusEvent) => {
+    if (!(target instanceof HTMLElement) || !target.matches(':disabled')) return
+    focused = target
+    waiting = target.closest('[disabled]')
+  }
+
   onMounted(() => {
-    if (root.value) observer.observe(root.value, { subtree: true, attributeFilter: ['disabled'] })
+    if (!root.value) return
+    observer.observe(root.value, { subtree: true, attributeFilter: ['disabled'] })
+    root.value.addEventListener('focusout', onFocusOut)
   })
   onScopeDispose(() => observer.disconnect())
 }
