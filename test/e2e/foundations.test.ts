@@ -39,6 +39,7 @@ it('says once that the network, or the service, is away, and goes on when it is 
   await page.context().setOffline(true)
   await link('Аккаунты HH').click()
   await says('Нет соединения с интернетом. Проверь подключение')
+  await page.getByRole('alert').first().waitFor()
   expect(await page.getByRole('alert').count()).toBe(1)
   const [tabs, banner, title] = await Promise.all(
     [
