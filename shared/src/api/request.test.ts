@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { connectionRepeats } from '@shared/lib/brokenConnections'
 import { fakeService, HUNG, json } from '../../../test/ui/fakeService'
 import {
   ApiError,
@@ -170,6 +171,18 @@ it.each<{ title: string; options: RequestOptions; cancelAt?: number; ended: numb
   expect(await thrown).toMatchObject({ status: 0, ...error })
   // The health check runs only if the server didn't answer.
   expect(calls).toHaveLength(cancelAt ? 1 : 2)
+})
+
+it('lets the pages hear when another address works again after a 503, and not before', async () => {
+  let status = 503
+  const calls = fakeService(() => json([], status))
+  const before = connectionRepeats.value
+  await failure(fetchJson('https://zelvora.test/parser-api/vacancies'))
+  await vi.advanceTimersByTimeAsync(3000)
+  expect([calls.length, connectionRepeats.value]).toEqual([2, before])
+  status = 200
+  await vi.advanceTimersByTimeAsync(6000)
+  expect([calls.length, connectionRepeats.value]).toEqual([3, before + 1])
 })
 
 it('a stream may go on for longer than the wait for its headers', async () => {

@@ -1,4 +1,5 @@
 import { t } from '@shared/i18n'
+import { followBrokenConnection, recordAnswer } from '@shared/lib/brokenConnections'
 import {
   normalizeErrorCode,
   type ParsedDetail,
@@ -7,11 +8,7 @@ import {
   tooManyRequestsMessage,
 } from '@shared/lib/errorDetail'
 import { sessionEpoch } from '@shared/lib/serverStateBus'
-import {
-  checkServiceAvailability,
-  followBrokenConnection,
-  recordAnswer,
-} from '@shared/lib/serviceAvailability'
+import { checkServiceAvailability } from '@shared/lib/serviceAvailability'
 import { isRecord } from '@shared/utils/isRecord'
 import { ApiError } from './ApiError'
 import { apiBase, authHeader, clientHeaders, handle401 } from './config'
@@ -48,9 +45,13 @@ export interface SseRequestOptions extends PassedThrough {
 export async function request<T = unknown>(path: string, options: RequestOptions = {}): Promise<T> {
   const { no401Redirect = false, ...settings } = options
   const headers = serviceHeaders(settings.headers, !(settings.body instanceof FormData))
-  return receive<T>(apiBase() + path, { ...settings, headers }, (response) =>
-    answerError(response, { headers, no401Redirect, stream: false }),
-  )
+  try {
+    return await receive<T>(apiBase() + path, { ...settings, headers }, (response) =>
+      answerError(response, { headers, no401Redirect, stream: false }),
+    )
+  } catch (error) {
+    throw probed(error)
+  }
 }
 
 /** Sends a request to the service and returns the response as soon as its headers arrive, to read the stream. */
@@ -103,7 +104,7 @@ async function receive<T>(
     recordAnswer(addressOf(url))
     return answer
   } catch (error) {
-    throw followed(probed(localizeNetworkError(error, link.cause())), { url, init, timeoutMs, session })
+    throw followed(localizeNetworkError(error, link.cause()), { url, init, timeoutMs, session })
   } finally {
     link.release()
   }
@@ -165,10 +166,15 @@ function followed(error: unknown, { url, init, timeoutMs, session }: SentRequest
   if (!isRead || !(error instanceof ApiError) || error.aborted || error.offline) return error
   // The AI works for long on such a request, and would for each attempt.
   const isLong = timeoutMs > DEFAULT_TIMEOUT_MS
-  if (error.network || (error.timeout && !isLong)) {
-    const ask = () => {
+  // After a failed request to the service itself, its health tells when it works again.
+  const isOtherDown = ({ status }: { status: number }) => status >= 500 && !url.startsWith(`${apiBase()}/`)
+  if (error.network || isOtherDown(error) || (error.timeout && !isLong)) {
+    const ask = async () => {
       const signal = AbortSignal.timeout(REPEAT_TIMEOUT_MS)
-      return isLong ? fetch(`${apiBase()}/health`, { signal }) : fetch(url, { ...init, signal })
+      if (isLong) return fetch(`${apiBase()}/health`, { signal })
+      const response = await fetch(url, { ...init, signal })
+      if (isOtherDown(response)) throw new Error(`${url} is still down`)
+      return response
     }
     followBrokenConnection(addressOf(url), ask, { once: isLong })
   }

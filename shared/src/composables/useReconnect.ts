@@ -1,5 +1,6 @@
 import { watch } from 'vue'
-import { connectionRepeats, serviceUnavailable } from '@shared/lib/serviceAvailability'
+import { connectionRepeats } from '@shared/lib/brokenConnections'
+import { serviceUnavailable } from '@shared/lib/serviceAvailability'
 import { useOnline } from './useOnline'
 
 /**

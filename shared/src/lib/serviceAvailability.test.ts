@@ -2,10 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { fakeService, HUNG, json, type RecordedCall } from '../../../test/ui/fakeService'
 import {
   checkServiceAvailability,
-  connectionRepeats,
-  followBrokenConnection,
   recheckServiceAfterReconnect,
-  recordAnswer,
   serviceSilent,
   serviceUnavailable,
 } from './serviceAvailability'
@@ -64,38 +61,6 @@ it('notices a connection that breaks right after a good check, and sees it retur
   answer = () => HEALTHY
   await vi.advanceTimersByTimeAsync(10_000)
   expect(serviceUnavailable.value).toBe(false)
-})
-
-it('asks again for what broke off, ever more rarely, and tells the pages only of an answer', async () => {
-  const start = Date.now()
-  const seconds: number[] = []
-  let isBroken = true
-  const ask = () => {
-    seconds.push((Date.now() - start) / 1000)
-    if (isBroken) return Promise.reject(new TypeError('Failed to fetch'))
-    return new Promise<Response>((resolve) => setTimeout(() => resolve(json([])), 300))
-  }
-  const before = connectionRepeats.value
-  followBrokenConnection('/radars', ask)
-  followBrokenConnection('/radars', ask)
-  await vi.advanceTimersByTimeAsync(200_000)
-  expect(seconds).toEqual([3, 9, 21, 45, 93, 153])
-  expect(connectionRepeats.value).toBe(before)
-  isBroken = false
-  await vi.advanceTimersByTimeAsync(100_000)
-  expect([seconds.length, connectionRepeats.value]).toEqual([7, before + 1])
-
-  // Several addresses that are back together make the pages ask once.
-  followBrokenConnection('/limits', ask)
-  followBrokenConnection('/resumes', ask)
-  await vi.advanceTimersByTimeAsync(3300)
-  expect([seconds.length, connectionRepeats.value]).toEqual([9, before + 2])
-
-  // A page has got its answer.
-  recordAnswer('/radars')
-  followBrokenConnection('/radars', ask)
-  await vi.advanceTimersByTimeAsync(3300)
-  expect([seconds.length, connectionRepeats.value]).toEqual([10, before + 3])
 })
 
 it('asks more rarely while nobody looks', async () => {

@@ -1,0 +1,73 @@
+import { readonly, ref } from 'vue'
+import { onServerStateEvent } from './serverStateBus'
+import { recheckServiceAfterReconnect, serviceUnavailable } from './serviceAvailability'
+
+/** The pause before what broke off is asked for again. It doubles until a page gets its answer. */
+const REPEAT_MS = 3000
+const REPEAT_MAX_MS = 60_000
+
+const repeats = ref(0)
+/** Goes up when something is answered again whose connection broke off: pages can ask for it once more. */
+export const connectionRepeats = readonly(repeats)
+
+/** By address: the next pause, and the timer of the present one. */
+const pauses = new Map<string, number>()
+const waiting = new Map<string, ReturnType<typeof setTimeout>>()
+/** How many questions are under way, and whether one of them has been answered. */
+let asked = 0
+let isAnyAnswered = false
+onServerStateEvent((event) => {
+  if (event !== 'session-reset') return
+  for (const timer of waiting.values()) clearTimeout(timer)
+  waiting.clear()
+  pauses.clear()
+})
+
+/**
+ * Call it when the connection of a request for `address` broke off. `ask` sends one that shows whether it would arrive now.
+ * It is repeated, ever more rarely, until there is an answer: only then do the pages ask again, so that nothing moves in
+ * vain. With `once` a page asks only once more until it has got an answer.
+ */
+export function followBrokenConnection(
+  address: string,
+  ask: () => Promise<Response>,
+  { once = false } = {},
+): void {
+  if (waiting.has(address) || (once && pauses.has(address))) return
+  const pause = pauses.get(address) ?? REPEAT_MS
+  pauses.set(address, Math.min(pause * 2, REPEAT_MAX_MS))
+  const timer = setTimeout(() => void repeat(), pause)
+  waiting.set(address, timer)
+
+  async function repeat(): Promise<void> {
+    // While the whole service is down, its health tells for all addresses.
+    const isDown = serviceUnavailable.value
+    if (isDown) recheckServiceAfterReconnect()
+    asked++
+    const isAnswered = !isDown && (await isComplete(ask()))
+    asked--
+    if (waiting.get(address) === timer) {
+      waiting.delete(address)
+      if (isAnswered) isAnyAnswered = true
+      // When the whole service is back, the pages hear of it without this question.
+      else followBrokenConnection(address, ask, { once: once && isDown })
+    }
+    // Once for all: each page would ask again for each address.
+    if (asked > 0 || !isAnyAnswered) return
+    isAnyAnswered = false
+    repeats.value++
+  }
+}
+
+const isComplete = (answer: Promise<Response>) =>
+  answer
+    .then((response) => response.text())
+    .then(
+      () => true,
+      () => false,
+    )
+
+/** Call it when a page has got an answer from `address`: after the next break, the pauses begin anew. */
+export function recordAnswer(address: string): void {
+  pauses.delete(address)
+}
