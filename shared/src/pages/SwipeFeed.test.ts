@@ -151,6 +151,56 @@ it('asks for the next page at three cards, and shows no vacancy twice', async ()
   expect(feed.text()).toContain('Вакансии закончились.')
 })
 
+it('a search and the next cards that the connection has kept away come with it', async () => {
+  const online = vi.spyOn(navigator, 'onLine', 'get')
+  const connect = async (state: boolean) => {
+    online.mockReturnValue(state)
+    window.dispatchEvent(new Event(state ? 'online' : 'offline'))
+    await flushPromises()
+  }
+  let isBroken = true
+  const feed = await open({
+    'GET /health': () => ({ status: 'ok' }),
+    'GET /vacancies': ({ path }) => {
+      if (path.endsWith('page=0')) return { items: cards(1), has_more: true }
+      return isBroken ? Promise.reject(new TypeError('Failed to fetch')) : { items: cards(2) }
+    },
+  })
+  await connect(false)
+  feed.field().element.focus()
+  await feed.search()
+  expect(feed.text()).toContain('Нет соединения с интернетом')
+  await connect(true)
+  expect(feed.card()).toBe('Вакансия 1')
+  // Arrow keys still move the cursor in the query, and decide nothing.
+  expect(document.activeElement).toBe(feed.field().element)
+
+  await feed.decide('Пропустить')
+  expect(feed.text()).toContain('Не удалось загрузить ещё вакансии.')
+  await connect(false)
+  isBroken = false
+  await connect(true)
+  expect(feed.card()).toBe('Вакансия 2')
+  online.mockRestore()
+})
+
+it('after a search the arrow keys are for the cards, unless the user is typing a name for the query', async () => {
+  let answer: ((found: object) => void) | undefined
+  const feed = await open({ 'GET /vacancies': () => new Promise((resolve) => (answer = resolve)) })
+  const searchFrom = async (field: () => HTMLInputElement) => {
+    await feed.search()
+    field().focus()
+    answer?.({ items: cards(1) })
+    await flushPromises()
+    return document.activeElement?.getAttribute('aria-label')
+  }
+  expect(await searchFrom(() => feed.field().element)).toBe('Вакансии')
+  await feed.click('+ Сохранить запрос')
+  const name = () => document.querySelector<HTMLInputElement>('[aria-label="Название запроса"]')!
+  name().value = 'аналитик'
+  expect(await searchFrom(name)).toBe('Название запроса')
+})
+
 it('shows HTML entities as the characters they stand for, also in what it tells the server about a like', async () => {
   const coded = {
     title: 'C&amp;A &lt;b&gt;',

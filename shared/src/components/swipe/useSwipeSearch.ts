@@ -1,5 +1,5 @@
 import { computed, reactive, readonly, ref, shallowRef } from 'vue'
-import { api, type SwipeSearchAnswer, type SwipeVacancy, type VacancyId } from '@shared/api'
+import { api, type SwipeSearchAnswer, type SwipeVacancy, type VacancyId, wasNeverSent } from '@shared/api'
 import { useKeptView } from '@shared/composables/useKeptView'
 import { useLatest } from '@shared/composables/useLatest'
 import { useReconnect } from '@shared/composables/useReconnect'
@@ -68,7 +68,7 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
       answer = await api.searchVacancies(submittedQuery.value, 0)
     } catch (failure) {
       reason = failureText(failure, t('Ошибка поиска'))
-      isConnectionLost = isAnswerLost(failure)
+      isConnectionLost = isUnanswered(failure)
     }
     if (!isCurrent()) return
     loading.value = false
@@ -80,14 +80,17 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
     if (loading.value || searchError.value || ['loading', 'exhausted'].includes(paginationState.value)) return
     const isCurrent = requests.begin()
     const requestedPage = nextPage
+    isConnectionLost = false
     paginationState.value = 'loading'
     try {
       const answer = await api.searchVacancies(submittedQuery.value, requestedPage)
       if (!isCurrent()) return
       if (isRefused(answer)) paginationState.value = 'error'
       else takePage(answer, requestedPage)
-    } catch {
-      if (isCurrent()) paginationState.value = 'error'
+    } catch (failure) {
+      if (!isCurrent()) return
+      paginationState.value = 'error'
+      isConnectionLost = isUnanswered(failure)
     }
   }
 
@@ -164,7 +167,9 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
   }
 
   useReconnect(async () => {
-    if (!searchError.value || !isConnectionLost) return
+    if (!isConnectionLost) return
+    if (paginationState.value === 'error') return loadMore()
+    if (!searchError.value) return
     isRepeating = true
     await loadFirst()
     isRepeating = false
@@ -198,6 +203,8 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
 }
 
 export type SwipeSearch = ReturnType<typeof useSwipeSearch>
+
+const isUnanswered = (failure: unknown) => isAnswerLost(failure) || wasNeverSent(failure)
 
 const isRefused = ({ error, items }: SwipeSearchAnswer) => Boolean(error) || items === undefined
 
