@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { connectionRepeats } from '@shared/lib/brokenConnections'
+import { repeatsElsewhere } from '@shared/lib/brokenConnections'
 import { fakeService, HUNG, json } from '../../../test/ui/fakeService'
 import {
   ApiError,
@@ -175,14 +175,14 @@ it.each<{ title: string; options: RequestOptions; cancelAt?: number; ended: numb
 
 it('lets the pages hear when another address works again after a 503, and not before', async () => {
   let status = 503
-  const calls = fakeService(() => json([], status))
-  const before = connectionRepeats.value
-  await failure(fetchJson('https://zelvora.test/parser-api/vacancies'))
+  const calls = fakeService(({ path }) => json([], path.includes('?') ? 500 : status))
+  const before = repeatsElsewhere.value
+  await failure(fetchJson('https://zelvora.test/parser-api/vacancies?q=1'))
   await vi.advanceTimersByTimeAsync(3000)
-  expect([calls.length, connectionRepeats.value]).toEqual([2, before])
+  expect([calls.length, repeatsElsewhere.value]).toEqual([2, before])
   status = 200
   await vi.advanceTimersByTimeAsync(6000)
-  expect([calls.length, connectionRepeats.value]).toEqual([3, before + 1])
+  expect([calls.length, repeatsElsewhere.value]).toEqual([3, before + 1])
 })
 
 it('a stream may go on for longer than the wait for its headers', async () => {

@@ -166,17 +166,19 @@ function followed(error: unknown, { url, init, timeoutMs, session }: SentRequest
   if (!isRead || !(error instanceof ApiError) || error.aborted || error.offline) return error
   // The AI works for long on such a request, and would for each attempt.
   const isLong = timeoutMs > DEFAULT_TIMEOUT_MS
+  const isElsewhere = !url.startsWith(`${apiBase()}/`)
   // After a failed request to the service itself, its health tells when it works again.
-  const isOtherDown = ({ status }: { status: number }) => status >= 500 && !url.startsWith(`${apiBase()}/`)
+  const isOtherDown = ({ status }: { status: number }) => status >= 500 && isElsewhere
   if (error.network || isOtherDown(error) || (error.timeout && !isLong)) {
     const ask = async () => {
       const signal = AbortSignal.timeout(REPEAT_TIMEOUT_MS)
       if (isLong) return fetch(`${apiBase()}/health`, { signal })
-      const response = await fetch(url, { ...init, signal })
+      // Another server may refuse this one search for ever.
+      const response = await fetch(isElsewhere ? addressOf(url) : url, { ...init, signal })
       if (isOtherDown(response)) throw new Error(`${url} is still down`)
       return response
     }
-    followBrokenConnection(addressOf(url), ask, { once: isLong })
+    followBrokenConnection(addressOf(url), ask, { once: isLong, isElsewhere })
   }
   return error
 }

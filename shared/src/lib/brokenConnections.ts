@@ -1,4 +1,4 @@
-import { readonly, ref } from 'vue'
+import { readonly, type Ref, ref } from 'vue'
 import { onServerStateEvent } from './serverStateBus'
 import { recheckServiceAfterReconnect, serviceUnavailable } from './serviceAvailability'
 
@@ -9,13 +9,16 @@ const REPEAT_MAX_MS = 60_000
 const repeats = ref(0)
 /** Goes up when something is answered again whose connection broke off: pages can ask for it once more. */
 export const connectionRepeats = readonly(repeats)
+const elsewhere = ref(0)
+/** The same for other servers than the service's. */
+export const repeatsElsewhere = readonly(elsewhere)
 
 /** By address: the next pause, and the timer of the present one. */
 const pauses = new Map<string, number>()
 const waiting = new Map<string, ReturnType<typeof setTimeout>>()
-/** How many questions are under way, and whether one of them has been answered. */
+/** How many questions are under way, and which of the counters above go up when all have ended. */
 let asked = 0
-let isAnyAnswered = false
+const answered = new Set<Ref<number>>()
 onServerStateEvent((event) => {
   if (event !== 'session-reset') return
   for (const timer of waiting.values()) clearTimeout(timer)
@@ -26,12 +29,13 @@ onServerStateEvent((event) => {
 /**
  * Call it when the connection of a request for `address` broke off. `ask` sends one that shows whether it would arrive now.
  * It is repeated, ever more rarely, until there is an answer: only then do the pages ask again, so that nothing moves in
- * vain. With `once` a page asks only once more until it has got an answer.
+ * vain. With `once` a page asks only once more until it has got an answer. `isElsewhere` is for other servers than the
+ * service's, about which its health says nothing.
  */
 export function followBrokenConnection(
   address: string,
   ask: () => Promise<Response>,
-  { once = false } = {},
+  { once = false, isElsewhere = false } = {},
 ): void {
   if (waiting.has(address) || (once && pauses.has(address))) return
   const pause = pauses.get(address) ?? REPEAT_MS
@@ -41,21 +45,21 @@ export function followBrokenConnection(
 
   async function repeat(): Promise<void> {
     // While the whole service is down, its health tells for all addresses.
-    const isDown = serviceUnavailable.value
+    const isDown = serviceUnavailable.value && !isElsewhere
     if (isDown) recheckServiceAfterReconnect()
     asked++
     const isAnswered = !isDown && (await isComplete(ask()))
     asked--
     if (waiting.get(address) === timer) {
       waiting.delete(address)
-      if (isAnswered) isAnyAnswered = true
+      if (isAnswered) answered.add(isElsewhere ? elsewhere : repeats)
       // When the whole service is back, the pages hear of it without this question.
-      else followBrokenConnection(address, ask, { once: once && isDown })
+      else followBrokenConnection(address, ask, { once: once && isDown, isElsewhere })
     }
     // Once for all: each page would ask again for each address.
-    if (asked > 0 || !isAnyAnswered) return
-    isAnyAnswered = false
-    repeats.value++
+    if (asked > 0) return
+    for (const counter of answered) counter.value++
+    answered.clear()
   }
 }
 

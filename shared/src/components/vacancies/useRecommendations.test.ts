@@ -1,6 +1,7 @@
 import { flushPromises } from '@vue/test-utils'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
+import { fetchJson, parserBase } from '@shared/api'
 import { useToastState } from '@shared/composables/useToast'
 import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { fakeService, HUNG, json, type RecordedCall } from '../../../../test/ui/fakeService'
@@ -121,6 +122,25 @@ it('an answer without a list is a failure, and a null list is empty', async () =
   answers['/vacancies/for-me'] = () => ({ items: null })
   await recommendations.load()
   expect([recommendations.error, recommendations.items]).toEqual(['', []])
+})
+
+it('an index that works again is no reason to ask the AI once more', async () => {
+  vi.useFakeTimers()
+  const { calls, answers, leave } = await open({
+    '/health': () => ({ status: 'ok' }),
+    '/vacancies/for-me': () => Promise.reject(new TypeError('Failed to fetch')),
+    '/parser-api/vacancies': () => json({}, 503),
+  })
+  const asked = () => calls.filter(({ path }) => path.includes('for-me')).length
+  // Its connection works again.
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(asked()).toBe(2)
+  await expect(fetchJson(`${parserBase()}/vacancies`)).rejects.toThrow()
+  delete answers['/parser-api/vacancies']
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(asked()).toBe(2)
+  leave()
+  vi.useRealTimers()
 })
 
 it('reads again which resume is in use when the server’s has changed', async () => {

@@ -108,13 +108,16 @@ export function useRecommendations() {
     }
   }
 
-  useReconnect((isBack) => {
-    if (!failure.value || items.value.length > 0) return
-    const { reason } = failure.value
-    // The AI would do its work again, with the same result.
-    const isRefused = reason instanceof ApiError && reason.status > 0
-    if (isBack || !isRefused) void load()
-  })
+  useReconnect(
+    (isBack) => {
+      if (!failure.value || items.value.length > 0) return
+      const { reason } = failure.value
+      // The AI would do its work again, with the same result.
+      const isRefused = reason instanceof ApiError && reason.status > 0
+      if (isBack || !isRefused) void load()
+    },
+    { onlyService: true },
+  )
 
   /** For the page that opens. "Back" has brought the list with it, so nobody waits for the AI again. */
   async function start(): Promise<void> {
