@@ -184,21 +184,23 @@ it('a search and the next cards that the connection has kept away come with it',
   online.mockRestore()
 })
 
-it('after a search the arrow keys are for the cards, unless the user is typing a name for the query', async () => {
+it('after a search the arrow keys are for the cards, unless the user is in a field', async () => {
   let answer: ((found: object) => void) | undefined
   const feed = await open({ 'GET /vacancies': () => new Promise((resolve) => (answer = resolve)) })
-  const searchFrom = async (field: () => HTMLInputElement) => {
+  const focusAfter = async (meanwhile: () => void) => {
+    feed.field().element.focus()
     await feed.search()
-    field().focus()
+    meanwhile()
     answer?.({ items: cards(1) })
     await flushPromises()
     return document.activeElement?.getAttribute('aria-label')
   }
-  expect(await searchFrom(() => feed.field().element)).toBe('Вакансии')
+  expect(await focusAfter(() => {})).toBe('Вакансии')
+  expect(await focusAfter(() => feed.field().element.setSelectionRange(3, 3))).toBe('Поиск вакансий')
   await feed.click('+ Сохранить запрос')
-  const name = () => document.querySelector<HTMLInputElement>('[aria-label="Название запроса"]')!
-  name().value = 'аналитик'
-  expect(await searchFrom(name)).toBe('Название запроса')
+  const name = document.querySelector<HTMLInputElement>('[aria-label="Название запроса"]')!
+  name.value = 'аналитик'
+  expect(await focusAfter(() => name.focus())).toBe('Название запроса')
 })
 
 it('shows HTML entities as the characters they stand for, also in what it tells the server about a like', async () => {
