@@ -31,6 +31,21 @@ it('leads from the overview to each page of the settings', async () => {
   }
 })
 
+it('a list that saves its choice has the focus again afterwards', async () => {
+  const { page } = app
+  await open('/account/profile')
+  const list = page.getByRole('main').getByRole('combobox')
+  for (const [arrow, title] of [
+    ['ArrowDown', 'Profile'],
+    ['ArrowUp', 'Профиль'],
+  ] as const) {
+    await list.focus()
+    for (const key of ['Enter', arrow, 'Enter']) await page.keyboard.press(key)
+    await page.getByRole('heading', { name: title, level: 1 }).waitFor()
+    await list.and(page.locator(':enabled:focus')).waitFor()
+  }
+})
+
 it('keeps the letter that the AI has written, and then the choice of AI letters', async () => {
   const { page } = app
   const letter = page.getByRole('textbox', { name: 'Текст сопроводительного письма' })

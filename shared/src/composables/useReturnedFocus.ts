@@ -26,7 +26,7 @@ export function useReturnedFocus(root: Readonly<Ref<HTMLElement | null>>) {
   // Some versions of the browser remove it at once, before the observer is called.
   const onFocusOut = ({ target }: FocusEvent) => {
     if (!(target instanceof HTMLElement) || !target.matches(':disabled')) return
-    focused = target
+    focused = target.closest('select') ?? target
     waiting = target.closest('[disabled]')
   }
 
