@@ -169,10 +169,11 @@ export class BrowserWindow implements ShellWindow {
     }
   }
 
-  /** Resolves to false if the browser has ended or hangs. A page that hangs doesn't matter. */
+  /** Resolves to false if the browser has ended, hangs or can't open another window. A page that hangs doesn't matter. */
   async canShowMessageBox(): Promise<boolean> {
     if (this.isBrowserGone) return false
     const { browser } = await this.opened
+    if (!browser.canOpenWindow()) return false
     const response = browser.pipe.send('Browser.getVersion').then(
       () => true,
       () => false,

@@ -78,6 +78,12 @@ export function restoreCookie(profile: string): void {
   }
 }
 
+/** Whether a second start would find the running browser. It can't if its whole folder in `/tmp` has been deleted. */
+export function isReachable(profile: string): boolean {
+  // Nobody else sees the `/tmp` of a snap.
+  return profile.startsWith(join(homedir(), 'snap/')) || existsSync(join(profile, 'SingletonSocket'))
+}
+
 /** Reads the browser's lock, a symbolic link with the target "host-pid". */
 function profileHolder(profile: string): { host: string; pid: number } | null {
   let target: string

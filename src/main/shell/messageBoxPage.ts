@@ -8,12 +8,17 @@ interface PageElement {
   focus(): void
   addEventListener(name: 'click', listener: () => void): void
 }
+interface KeyPress {
+  key: string
+  altKey: boolean
+  preventDefault(): void
+}
 declare const document: {
   body: PageElement
   createElement(tag: string): PageElement
 }
 declare const window: {
-  addEventListener(name: 'keydown', listener: (event: { key: string }) => void): void
+  addEventListener(name: 'keydown', listener: (event: KeyPress) => void): void
 }
 
 const STYLE = `
@@ -45,8 +50,10 @@ function messageBoxScript({ message, detail = '', buttons, defaultId, cancelId }
   })
   document.body.append(element('h1', message), element('p', detail), element('footer', '', ...choices))
   choices[defaultId]?.focus()
-  window.addEventListener('keydown', ({ key }) => {
-    if (key === 'Escape') onButtonClick(String(cancelId))
+  window.addEventListener('keydown', (event) => {
+    if (event.key === 'Escape') onButtonClick(String(cancelId))
+    // Alt+Left would go back to the blank page that the window opened with.
+    if (event.altKey) event.preventDefault()
   })
 }
 

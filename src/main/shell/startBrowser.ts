@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import type { Readable, Writable } from 'node:stream'
 import { windowClass, writeBootPage } from './bootPage'
-import { prepareProfile, restoreCookie } from './browserProfile'
+import { isReachable, prepareProfile, restoreCookie } from './browserProfile'
 import { DevToolsPipe } from './DevToolsPipe'
 import { QUIET_SWITCHES, SANDBOX_SWITCHES } from './quietSwitches'
 import { runProgram, withUnicode } from './runProgram'
@@ -18,6 +18,7 @@ export interface Browser {
   kill(): void
   /** Sets the colour that the window has at the next start until the application page loads. */
   rememberBackground(color: string): void
+  canOpenWindow(): boolean
   /** Opens one more window without tabs or an address bar. */
   openWindow(url: string): Promise<void>
 }
@@ -68,6 +69,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
     ended,
     kill: () => child.kill('SIGKILL'),
     rememberBackground: (color) => void writeBootPage(profile, window, color),
+    canOpenWindow: () => isReachable(profile),
     async openWindow(url) {
       if (switches.headless) {
         await pipe.send('Target.createTarget', { url, newWindow: true })

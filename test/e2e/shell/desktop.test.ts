@@ -145,6 +145,24 @@ it('keeps its question in front of the window, also without a program for dialog
   expect(await answer).toBe(1)
 })
 
+it('asks in a dialog of the desktop if the browser can open no other window', async () => {
+  // Newer versions ignore the window that their dialog should belong to, so the browser would ask.
+  const tools = join(desktop.home, 'dialogs')
+  mkdirSync(tools)
+  const zenity = `#!/bin/sh\n[ "$1" = --version ] && exec echo 4.0\nexec ${desktop.run('which', 'zenity')} "$@"\n`
+  writeFileSync(join(tools, 'zenity'), zenity, { mode: 0o755 })
+  const other = await startHost({ env: { PATH: `${tools}:${desktop.env.PATH}` } })
+  onTestFinished(() => other.stop())
+  await other.call('openWindow', join(PAGE_FOLDER, 'index.html'))
+  await other.heard('ready-to-show')
+  const own = await dialogInFront()
+  rmSync(dirname(readlinkSync(join(other.userData, 'chromium', 'SingletonSocket'))), { recursive: true })
+  const answer = other.call('ask', { ...QUESTION, cancelId: 1 })
+  await dialogInFront(own)
+  desktop.run('xdotool', 'key', 'Return')
+  expect(await answer).toBe(0)
+})
+
 it('picks a file in a dialog of the desktop', async () => {
   const file = join(desktop.home, 'my cv.PDF')
   writeFileSync(file, '')
