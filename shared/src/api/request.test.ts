@@ -175,9 +175,9 @@ it.each<{ title: string; options: RequestOptions; cancelAt?: number; ended: numb
 
 it('lets the pages hear when another address works again after a 503, and not before', async () => {
   let status = 503
-  const calls = fakeService(({ path }) => json([], path.includes('?') ? 500 : status))
+  const calls = fakeService(() => json([], status))
   const before = repeatsElsewhere.value
-  await failure(fetchJson('https://zelvora.test/parser-api/vacancies?q=1'))
+  await failure(fetchJson('https://zelvora.test/parser-api/vacancies'))
   await vi.advanceTimersByTimeAsync(3000)
   expect([calls.length, repeatsElsewhere.value]).toEqual([2, before])
   status = 200

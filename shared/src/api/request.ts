@@ -173,8 +173,7 @@ function followed(error: unknown, { url, init, timeoutMs, session }: SentRequest
     const ask = async () => {
       const signal = AbortSignal.timeout(REPEAT_TIMEOUT_MS)
       if (isLong) return fetch(`${apiBase()}/health`, { signal })
-      // Another server may refuse this one search for ever.
-      const response = await fetch(isElsewhere ? addressOf(url) : url, { ...init, signal })
+      const response = await fetch(url, { ...init, signal })
       if (isOtherDown(response)) throw new Error(`${url} is still down`)
       return response
     }

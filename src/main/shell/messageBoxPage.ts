@@ -8,17 +8,12 @@ interface PageElement {
   focus(): void
   addEventListener(name: 'click', listener: () => void): void
 }
-interface KeyPress {
-  key: string
-  altKey: boolean
-  preventDefault(): void
-}
 declare const document: {
   body: PageElement
   createElement(tag: string): PageElement
 }
 declare const window: {
-  addEventListener(name: 'keydown', listener: (event: KeyPress) => void): void
+  addEventListener(name: 'keydown', listener: (event: { key: string }) => void): void
 }
 
 const STYLE = `
@@ -50,10 +45,8 @@ function messageBoxScript({ message, detail = '', buttons, defaultId, cancelId }
   })
   document.body.append(element('h1', message), element('p', detail), element('footer', '', ...choices))
   choices[defaultId]?.focus()
-  window.addEventListener('keydown', (event) => {
-    if (event.key === 'Escape') onButtonClick(String(cancelId))
-    // Alt+Left would go back to the blank page that the window opened with.
-    if (event.altKey) event.preventDefault()
+  window.addEventListener('keydown', ({ key }) => {
+    if (key === 'Escape') onButtonClick(String(cancelId))
   })
 }
 

@@ -55,8 +55,11 @@ export async function openMessageBox(
   while (!(await isLoaded(session))) await sleep(20)
   const page = encodeURIComponent(messageBoxPage(title, options))
   await session.send('Page.navigate', { url: `data:text/html;charset=utf-8,${page}` })
-  // The user may answer meanwhile.
-  centre(browser, session, parentId).catch(() => {})
+  centre(browser, session, parentId)
+    // "Back" would lead to the blank page.
+    .then(() => session.send('Page.resetNavigationHistory'))
+    // The user may answer meanwhile.
+    .catch(() => {})
   return { clicked, bringToFront: () => session.send('Page.bringToFront').catch(() => {}) }
 }
 
