@@ -173,16 +173,18 @@ it.each<{ title: string; options: RequestOptions; cancelAt?: number; ended: numb
   expect(calls).toHaveLength(cancelAt ? 1 : 2)
 })
 
-it('lets the pages hear when another address works again after a 503, and not before', async () => {
+it('lets the pages hear when another server works again after a 503, also if it refuses one search', async () => {
   let status = 503
-  const calls = fakeService(() => json([], status))
+  fakeService(({ path }) => json([], path.endsWith('refused') ? 500 : status))
   const before = repeatsElsewhere.value
-  await failure(fetchJson('https://zelvora.test/parser-api/vacancies'))
+  for (const query of ['refused', 'accepted']) {
+    await failure(fetchJson(`https://zelvora.test/parser-api/vacancies?query=${query}`))
+  }
   await vi.advanceTimersByTimeAsync(3000)
-  expect([calls.length, repeatsElsewhere.value]).toEqual([2, before])
+  expect(repeatsElsewhere.value).toBe(before)
   status = 200
   await vi.advanceTimersByTimeAsync(6000)
-  expect([calls.length, repeatsElsewhere.value]).toEqual([3, before + 1])
+  expect(repeatsElsewhere.value).toBe(before + 1)
 })
 
 it('a stream may go on for longer than the wait for its headers', async () => {

@@ -150,8 +150,10 @@ function probed(error: unknown): unknown {
   return error
 }
 
-/** One search stands for the others. */
-const addressOf = (url: string) => url.replace(/\?.*/, '')
+const isFromService = (url: string) => url.startsWith(`${apiBase()}/`)
+
+/** For the service, one search stands for the others. Another server may always refuse one of them. */
+const addressOf = (url: string) => (isFromService(url) ? url.replace(/\?.*/, '') : url)
 
 interface SentRequest {
   url: string
@@ -166,7 +168,7 @@ function followed(error: unknown, { url, init, timeoutMs, session }: SentRequest
   if (!isRead || !(error instanceof ApiError) || error.aborted || error.offline) return error
   // The AI works for long on such a request, and would for each attempt.
   const isLong = timeoutMs > DEFAULT_TIMEOUT_MS
-  const isElsewhere = !url.startsWith(`${apiBase()}/`)
+  const isElsewhere = !isFromService(url)
   // After a failed request to the service itself, its health tells when it works again.
   const isOtherDown = ({ status }: { status: number }) => status >= 500 && isElsewhere
   if (error.network || isOtherDown(error) || (error.timeout && !isLong)) {

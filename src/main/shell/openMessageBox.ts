@@ -55,11 +55,9 @@ export async function openMessageBox(
   while (!(await isLoaded(session))) await sleep(20)
   const page = encodeURIComponent(messageBoxPage(title, options))
   await session.send('Page.navigate', { url: `data:text/html;charset=utf-8,${page}` })
-  centre(browser, session, parentId)
-    // "Back" would lead to the blank page.
-    .then(() => session.send('Page.resetNavigationHistory'))
-    // The user may answer meanwhile.
-    .catch(() => {})
+  void forgetBlankPage(session)
+  // The user may answer meanwhile.
+  centre(browser, session, parentId).catch(() => {})
   return { clicked, bringToFront: () => session.send('Page.bringToFront').catch(() => {}) }
 }
 
@@ -68,6 +66,15 @@ async function isLoaded(session: PageSession): Promise<boolean> {
     expression: `location.href === ${JSON.stringify(BLANK_PAGE)} && document.readyState === 'complete'`,
   })
   return result.value === true
+}
+
+/** "Back" would lead to the blank page. The browser refuses to forget it until the next one has taken its place. */
+async function forgetBlankPage(session: PageSession): Promise<void> {
+  for (let tries = 0; tries < 50; tries++) {
+    const forgotten = session.send('Page.resetNavigationHistory').then(() => true)
+    if (await forgotten.catch(() => false)) return
+    await sleep(20)
+  }
 }
 
 /** A running browser opens each new window in the size of the last one. */
