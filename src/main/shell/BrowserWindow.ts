@@ -48,6 +48,8 @@ export class BrowserWindow implements ShellWindow {
   private shown = false
   /** Whether the page is being reloaded. If it unloads for another reason, its window is closing. */
   private isReloading = false
+  /** Whether the question about unsaved work is about a reload. */
+  private wantsReload = false
   private crashed = false
   private isBrowserGone = false
   /** The user has agreed to lose unsaved work. */
@@ -375,10 +377,11 @@ export class BrowserWindow implements ShellWindow {
     const accept = this.leaveAnyway || this.isForced
     await session.send('Page.handleJavaScriptDialog', { accept })
     if (accept) return
+    // Somebody who presses F5 and then Alt+F4 wants to close the window.
+    this.wantsReload = this.isReloading
+    this.isReloading = false
     if (this.isAsking) return void this.messageBox?.bringToFront()
     this.isAsking = true
-    const { isReloading } = this
-    this.isReloading = false
     const agreements = await Promise.all(this.listeners.emit('unload-refused'))
     this.isAsking = false
     if (!agreements.some(Boolean)) {
@@ -387,7 +390,7 @@ export class BrowserWindow implements ShellWindow {
       return
     }
     this.leaveAnyway = true
-    if (isReloading && !this.closing) this.reload()
+    if (this.wantsReload && !this.closing) this.reload()
     else await this.withPage((page) => this.requestClose(page))
   }
 }

@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
+import type { DevToolsPipe } from './DevToolsPipe'
 import { messageBoxPage } from './messageBoxPage'
 import { PageSession } from './PageSession'
 import type { Browser } from './startBrowser'
@@ -44,37 +45,37 @@ export async function openMessageBox(
         if (target.targetId === targetId) cancel()
       }),
     )
-    void browser.ended.then(cancel)
+    keepShown(pipe, session, messageBoxPage(title, options)).catch(cancel)
   }).finally(() => {
     for (const stop of listeners) stop()
     pipe.send('Target.closeTarget', { targetId }).catch(() => {})
   })
-  await session.send('Runtime.enable')
-  await session.send('Runtime.addBinding', { name: 'onButtonClick' })
-  // Navigating earlier would fail: the window's first page would replace the message box.
-  while (!(await isLoaded(session))) await sleep(20)
-  const page = encodeURIComponent(messageBoxPage(title, options))
-  await session.send('Page.navigate', { url: `data:text/html;charset=utf-8,${page}` })
-  void forgetBlankPage(session)
   // The user may answer meanwhile.
   centre(browser, session, parentId).catch(() => {})
   return { clicked, bringToFront: () => session.send('Page.bringToFront').catch(() => {}) }
 }
 
-async function isLoaded(session: PageSession): Promise<boolean> {
-  const { result } = await session.send('Runtime.evaluate', {
-    expression: `location.href === ${JSON.stringify(BLANK_PAGE)} && document.readyState === 'complete'`,
-  })
-  return result.value === true
+/**
+ * Shows the page in place of the blank one, to which F5 and "Back" lead, and Escape while the page loads. Rejects when the
+ * window has been closed.
+ */
+async function keepShown(pipe: DevToolsPipe, session: PageSession, page: string): Promise<never> {
+  const url = `data:text/html;charset=utf-8,${encodeURIComponent(page)}`
+  await session.send('Runtime.enable')
+  await session.send('Runtime.addBinding', { name: 'onButtonClick' })
+  for (;;) {
+    await pipe.send('Target.getTargetInfo', { targetId: session.targetId })
+    // Navigating earlier would fail: the window's first page would replace the message box.
+    if (await isBlank(session)) await session.send('Page.navigate', { url })
+    await sleep(100)
+  }
 }
 
-/** "Back" would lead to the blank page. The browser refuses to forget it until the next one has taken its place. */
-async function forgetBlankPage(session: PageSession): Promise<void> {
-  for (let tries = 0; tries < 50; tries++) {
-    const forgotten = session.send('Page.resetNavigationHistory').then(() => true)
-    if (await forgotten.catch(() => false)) return
-    await sleep(20)
-  }
+async function isBlank(session: PageSession): Promise<boolean> {
+  const expression = `location.protocol === 'data:' && document.readyState === 'complete' && !document.querySelector('button')`
+  // Fails while one page takes the place of the other.
+  const answer = await session.send('Runtime.evaluate', { expression }).catch(() => null)
+  return answer?.result.value === true
 }
 
 /** A running browser opens each new window in the size of the last one. */

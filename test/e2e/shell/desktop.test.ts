@@ -143,6 +143,10 @@ it('keeps its question in front of the window, also without a program for dialog
   await questionOver(own)
   desktop.run('xdotool', 'key', 'Tab', 'Return')
   expect(await answer).toBe(1)
+  // Alt+F4, pressed once too often, closes the question while it opens.
+  const closed = other.call('ask', QUESTION)
+  desktop.run('wmctrl', '-i', '-c', await dialogInFront(own))
+  expect(await closed).toBe(0)
 })
 
 it('asks in a dialog of the desktop if the browser can open no other window', async () => {
