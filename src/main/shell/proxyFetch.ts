@@ -1,3 +1,9 @@
+import { setDefaultAutoSelectFamilyAttemptTimeout } from 'node:net'
+
+// Node tries a host's addresses one after the other, and gives each but the last 250 ms. A distant service needs longer,
+// and the last address is often an IPv6 one, which many networks can't reach.
+setDefaultAutoSelectFamilyAttemptTimeout(2000)
+
 /**
  * `fetch` for requests to the service and for updates. Like the window's browser, it goes through the proxy that
  * HTTPS_PROXY names, except to the hosts in NO_PROXY.
