@@ -21,7 +21,7 @@ interface Page {
 }
 
 /** How long a browser may take to show its first page. */
-const START_TIMEOUT = 30_000
+const START_TIMEOUT = 60_000
 /**
  * How long a page may take to close when there is no more unsaved work to ask about. After that its browser is
  * closed.

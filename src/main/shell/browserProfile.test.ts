@@ -1,3 +1,4 @@
+import { spawn } from 'node:child_process'
 import { mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir, hostname, tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -23,6 +24,12 @@ it.each([
   symlinkSync(holder, join(profile, 'SingletonLock'))
   await prepareProfile(profile)
   expect(readdirSync(profile).sort()).toEqual(left)
+})
+
+it('waits for a browser that still writes, although it has given up its lock', async () => {
+  spawn('sh', ['-c', 'sleep 0.3; touch written', `--user-data-dir=${profile}`], { cwd: profile })
+  await prepareProfile(profile)
+  expect(readdirSync(profile)).toContain('written')
 })
 
 it('sets the browser up once, and keeps what it stores later', async () => {

@@ -1,11 +1,20 @@
-import { existsSync, mkdirSync, readlinkSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { homedir, hostname } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { removeLink } from './removeLink'
 
-/** How long to wait for an earlier browser to release the profile. */
-const LEAVE_TIMEOUT = 10_000
+/** How long an earlier browser may take to end. One that hangs is killed then: it would keep every later start out. */
+const LEAVE_TIMEOUT = 15_000
 
 const PREFERENCES = {
   translate: { enabled: false },
@@ -45,9 +54,10 @@ export async function prepareProfile(profile: string): Promise<void> {
   rmSync(join(profile, 'DevToolsActivePort'), { force: true })
 
   removeForeignLock(profile)
-  for (const end = Date.now() + LEAVE_TIMEOUT; Date.now() < end; await sleep(30)) {
-    const holder = profileHolder(profile)
-    if (!holder || !isRunning(holder.pid)) return
+  for (const start = Date.now(); Date.now() < start + 2 * LEAVE_TIMEOUT; await sleep(30)) {
+    const browser = findBrowserOf(profile)
+    if (!browser) return
+    if (Date.now() > start + LEAVE_TIMEOUT) kill(browser)
   }
   throw new Error(`Another browser still uses ${profile}`)
 }
@@ -57,8 +67,8 @@ export async function prepareProfile(profile: string): Promise<void> {
  * one uses the profile, and never starts.
  */
 export function removeForeignLock(profile: string): void {
-  const holder = profileHolder(profile)
-  if (!holder || holder.host === hostname()) return
+  const host = lockingHost(profile)
+  if (host === null || host === hostname()) return
   for (const name of ['SingletonLock', 'SingletonCookie', 'SingletonSocket']) {
     removeLink(join(profile, name))
   }
@@ -85,22 +95,32 @@ export function isReachable(profile: string): boolean {
 }
 
 /** Reads the browser's lock, a symbolic link with the target "host-pid". */
-function profileHolder(profile: string): { host: string; pid: number } | null {
-  let target: string
+function lockingHost(profile: string): string | null {
   try {
-    target = readlinkSync(join(profile, 'SingletonLock'))
+    return readlinkSync(join(profile, 'SingletonLock')).replace(/-\d+$/, '')
   } catch {
     return null
   }
-  const dash = target.lastIndexOf('-')
-  return { host: target.slice(0, dash), pid: Number(target.slice(dash + 1)) }
 }
 
-function isRunning(pid: number): boolean {
+/** The lock doesn't tell: a browser that ends gives it up first, and on a busy disk goes on writing for seconds. */
+function findBrowserOf(profile: string): string | undefined {
+  return readdirSync('/proc').find((id) => {
+    try {
+      return (
+        /^\d/.test(id) && readFileSync(`/proc/${id}/cmdline`, 'utf8').includes(`--user-data-dir=${profile}\0`)
+      )
+    } catch {
+      // It has just ended.
+      return false
+    }
+  })
+}
+
+function kill(browser: string): void {
   try {
-    process.kill(pid, 0)
-    return true
-  } catch (error) {
-    return (error as NodeJS.ErrnoException).code === 'EPERM'
+    process.kill(Number(browser), 'SIGKILL')
+  } catch {
+    // It has just ended.
   }
 }
