@@ -73,6 +73,8 @@ it('replaces a sidecar that was killed, and tells the window', async () => {
 it('opens the window again when its browser dies, and leaves the sidecar at work', async () => {
   const app = await openApp({ signedIn: false })
   const before = await sidecarOf(app)
+  // The start leads there.
+  await app.page.waitForURL(/login$/)
   await app.page.evaluate('void (location.hash = "#/login?from=here")')
   const port = join(app.userData, 'chromium', 'DevToolsActivePort')
   const [, pid] = readlinkSync(join(app.userData, 'chromium', 'SingletonLock')).split(/-(?=\d+$)/)
