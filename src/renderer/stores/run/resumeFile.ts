@@ -48,6 +48,11 @@ async function change(
   try {
     const status = await choose()
     if (isCurrent()) resume.value = status ?? null
+    else if (status?.path !== resume.value?.path) {
+      // The host has stored this choice too, for example from an older dialog that was still open.
+      changes.cancel()
+      await loadResume({ force: true })
+    }
   } catch {
     // The host keeps the previous file and would send it, so it stays on the page.
     if (isCurrent()) useToast().error(failure)

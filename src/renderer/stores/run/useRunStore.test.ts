@@ -557,6 +557,28 @@ it('keeps the resume file in sight when the host fails to forget it', async () =
   expect(store.resume).toEqual(file)
 })
 
+it('shows the resume file that the host has, also after a choice in the older of two dialogs', async () => {
+  const file = (name: string) => ({ path: `/${name}`, name, exists: true })
+  const dialogs: ((choice: ReturnType<typeof file>) => void)[] = []
+  sidecar.bridge.pickResume = () => new Promise((resolve) => dialogs.push(resolve))
+  const choices = [store.pickResume(), store.pickResume()]
+  dialogs[1]?.(file('newer.pdf'))
+  await choices[1]
+  sidecar.bridge.getResume = () => Promise.resolve(file('older.pdf'))
+  dialogs[0]?.(file('older.pdf'))
+  await choices[0]
+  expect(store.resume?.name).toBe('older.pdf')
+
+  // A dialog that is closed without a choice stops no start.
+  sidecar.on['POST /tasks'] = () => ({ ok: true, task: task('new', 1) })
+  store.form.query = 'Аналитик'
+  void store.pickResume()
+  void store.pickResume()
+  const started = store.startApply()
+  dialogs[2]?.(file('older.pdf'))
+  expect(await started).toMatchObject({ ok: true })
+})
+
 it('loads LinkedIn filters once, and again when a restart cuts the load off', async () => {
   await store.init()
   sidecar.on['GET /filters'] = () => HUNG
