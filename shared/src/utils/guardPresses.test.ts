@@ -42,11 +42,11 @@ it('leaves the focus where the first click has put it, and lets a double click s
   expect(press(text, 2)).toBe(true)
 })
 
-it('takes no click of somebody impatient for the button that takes the place of a busy one', () => {
-  const [busy, next] = [
-    add('<button aria-busy="true">Останавливаем…</button>'),
-    add('<button>Остановить</button>'),
-  ]
+it.each([
+  ['impatient', '<button aria-busy="true">Останавливаем…</button>'],
+  ['who double-clicks slowly', '<button data-guards-next>Запустить</button>'],
+])('takes no click of somebody %s for the button that comes next', (_who, html) => {
+  const [first, next] = [add(html), add('<button>Остановить</button>')]
   let stopped = 0
   next.addEventListener('click', () => stopped++)
   const click = (target: Element, time: number, x = 0) => {
@@ -56,11 +56,11 @@ it('takes no click of somebody impatient for the button that takes the place of 
     }
     return stopped
   }
-  click(busy, 0)
+  click(first, 0)
   expect(click(next, 600)).toBe(0)
-  click(busy, 5000)
+  click(first, 5000)
   expect(click(next, 5100, 40)).toBe(1)
-  click(busy, 9000)
+  click(first, 9000)
   expect(click(next, 11_000)).toBe(2)
 })
 

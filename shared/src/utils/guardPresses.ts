@@ -5,12 +5,15 @@ const REPEATS = '[data-repeats]'
 const REPEATS_HELD = '[data-repeats=""]'
 /** Busy buttons, and those that have kept the focus although their own press has disabled them. */
 const IGNORES_CLICKS = '[aria-busy="true"], [aria-disabled="true"]'
+/** After a click on one of these, the next click at that place does nothing for a second. */
+const GUARDS_NEXT = `${IGNORES_CLICKS}, [data-guards-next]`
 
 /**
  * Lets each press do one thing, in the whole window. The second click of a double click does nothing: the next row may
  * have moved up, a dialog may have opened, and what the first click has opened or started must not be closed or started
  * again. Neither does a key held down, beyond what it writes. Buttons with `data-repeats` take every click, and repeat
- * while Enter is held down. With `data-repeats="clicks"` they don't.
+ * while Enter is held down. With `data-repeats="clicks"` they don't. A double click can also be slow: buttons have
+ * `data-guards-next` if it would press what has come to their place, and that can't be undone.
  */
 export function guardPresses(): void {
   guardClicks()
@@ -47,7 +50,8 @@ function guardClicks(): void {
     if (!isRepeated) first = control
     isStray = isRepeated && !(control === first && control?.matches(REPEATS))
     // The browser counts up to three. A busy button takes no clicks, but something else may take its place any moment.
-    note(event, event.detail > 2 || control?.matches(IGNORES_CLICKS) === true)
+    const guards = isStray ? IGNORES_CLICKS : GUARDS_NEXT
+    note(event, event.detail > 2 || control?.matches(guards) === true)
     return isRepeated
   }
 
