@@ -197,6 +197,8 @@ it('after a search the arrow keys are for the cards, unless the user is in a fie
   }
   expect(await focusAfter(() => {})).toBe('Вакансии')
   expect(await focusAfter(() => feed.field().element.setSelectionRange(3, 3))).toBe('Поиск вакансий')
+  const press = () => feed.field().element.dispatchEvent(new Event('pointerdown'))
+  expect(await focusAfter(press)).toBe('Поиск вакансий')
   await feed.click('+ Сохранить запрос')
   const name = document.querySelector<HTMLInputElement>('[aria-label="Название запроса"]')!
   name.value = 'аналитик'
