@@ -43,6 +43,21 @@ it.each([
   if (!decides) expect(offset(card)).toBe('0')
 })
 
+it.each(['h2', '.out'])('is not decided by two fingers, the second one on %s', async (place) => {
+  const card = show()
+  await touch(card, 'touchstart')
+  const fingers = (x: number) => ({
+    touches: [
+      { clientX: x, clientY: 0 },
+      { clientX: 100 - x, clientY: 0 },
+    ],
+  })
+  await card.get(place).trigger('touchstart', fingers(0))
+  await card.trigger('touchmove', fingers(-120))
+  await touch(card, 'touchend')
+  expect(card.emitted('decided')).toBeUndefined()
+})
+
 it('leaves once, also when a finger lets go while a button’s decision begins', async () => {
   const card = show()
   await drag(card, -120, 0)

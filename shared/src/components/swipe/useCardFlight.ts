@@ -50,8 +50,11 @@ export function useCardFlight({ asked, onDecided, onAnimated }: Options) {
     scaleTimer = setTimeout(() => leave(kind), SCALE_MS)
   })
 
-  function onTouchStart({ touches: [finger] }: TouchEvent): void {
+  function onTouchStart({ touches }: TouchEvent): void {
+    const [finger] = touches
     if (decided.value || !finger) return
+    // Two fingers decide nothing until both are lifted.
+    if (touches.length > 1) return letGo()
     start = { x: finger.clientX, y: finger.clientY }
     axis = null
   }
