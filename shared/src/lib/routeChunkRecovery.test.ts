@@ -83,21 +83,38 @@ it('keeps the page underneath and gives it back', async () => {
   expect(document.querySelector('main')?.hasAttribute('inert')).toBe(false)
   expect(document.querySelector('aside')?.hasAttribute('inert')).toBe(true)
 
-  // A retry doesn't ask about unsaved work again. After another failure the same dialog can be used again.
+  // A retry doesn't ask about unsaved work again.
   await open('/missing')
   router.beforeEach(() => isLeaveGranted())
-  missing.mockClear()
-  button(RETRY).click()
-  button(RETRY).click()
-  await flushPromises()
-  expect(missing).toHaveBeenCalledOnce()
-  expect(document.querySelectorAll(`#${OVERLAY_ID}`)).toHaveLength(1)
   missing.mockResolvedValueOnce(Page as never)
   button(RETRY).click()
   await flushPromises()
   expect(dialog()).toBeNull()
   expect(router.currentRoute.value.path).toBe('/missing')
   expect(reload).not.toHaveBeenCalled()
+})
+
+it('reloads the window if a retry fails too: after an update, its files have other names', async () => {
+  const { open, navigate, reload } = application()
+  await open('/')
+  await open('/missing')
+  missing.mockClear()
+  button(RETRY).click()
+  button(RETRY).click()
+  await flushPromises()
+  expect(missing).toHaveBeenCalledOnce()
+  expect(document.querySelectorAll(`#${OVERLAY_ID}`)).toHaveLength(1)
+  expect(reload).not.toHaveBeenCalled()
+  button(RETRY).click()
+  expect(navigate.mock.calls).toEqual([['/missing']])
+  expect(reload).toHaveBeenCalledOnce()
+
+  // The user keeps unsaved work.
+  expect(button(RETRY).disabled).toBe(false)
+  button(RETRY).click()
+  const back = vi.spyOn(history, 'back')
+  button(STAY).click()
+  expect([navigate.mock.calls.length, back.mock.calls.length]).toEqual([1, 1])
 })
 
 it('reloads the window when the very first page is missing', async () => {

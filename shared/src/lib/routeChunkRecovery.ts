@@ -63,7 +63,7 @@ export function installRouteChunkRecovery(
   const reload = options.reload ?? (() => view.location.reload())
   const navigate = options.navigate ?? ((address: string) => view.history.pushState(null, '', address))
   let dialog: RecoveryDialog | undefined
-  let timedOut = false
+  let needsReload = false
   let endAttempt = () => {}
 
   const close = () => {
@@ -81,18 +81,25 @@ export function installRouteChunkRecovery(
   const removeHooks = [
     router.onError((error, to, from) => {
       if (!isRouteChunkLoadError(error)) return
-      timedOut = error instanceof ChunkTimeoutError
+      // If a retry fails too, the window's files may have been replaced: only a reload finds the new ones.
+      needsReload = dialog !== undefined || error instanceof ChunkTimeoutError
       if (dialog) return dialog.allowRetry()
+      let isMoved = false
       const retry = () => {
         if (!from.matched?.length || !to.fullPath) return reload()
-        if (!timedOut) return void openAgain(to.fullPath)
-        navigate(router.resolve(to.fullPath).href)
+        if (!needsReload) return void openAgain(to.fullPath)
+        if (!isMoved) navigate(router.resolve(to.fullPath).href)
+        isMoved = true
         reload()
+        // The user can decline it, because of unsaved work.
+        dialog?.allowRetry()
       }
       const stay = () => {
         close()
+        // The reload was declined, and has left the other page's address.
+        if (isMoved) view.history.back()
         // This replaces an attempt that is still under way.
-        if (from.matched?.length) router.push(from.fullPath).catch(() => {})
+        else if (from.matched?.length) router.push(from.fullPath).catch(() => {})
       }
       dialog = showRecoveryDialog(page, { retry, stay })
     }),
