@@ -1,7 +1,7 @@
 import { flushPromises } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { fetchJson, parserBase } from '@shared/api'
+import { api, fetchJson, parserBase } from '@shared/api'
 import { useToastState } from '@shared/composables/useToast'
 import { notifyServerStateEvent } from '@shared/lib/serverStateBus'
 import { fakeService, HUNG, json, type RecordedCall } from '../../../../test/ui/fakeService'
@@ -15,6 +15,7 @@ const vacancy = (id: number, score = 80) => ({ id, title: `Вакансия ${id
 /** `answers` replace those of a service that recommends three vacancies for the resume "a". */
 async function open(answers: Record<string, (call: RecordedCall) => Answer> = {}) {
   const defaults: typeof answers = {
+    '/health': () => ({ status: 'ok' }),
     '/my-resume/context': () => ({ hh_session_id: 7, selected_resume_url: resume('a') }),
     '/vacancies/for-me': () => ({
       items: [vacancy(1), vacancy(2, 49.9), vacancy(3, 50)],
@@ -124,21 +125,24 @@ it('an answer without a list is a failure, and a null list is empty', async () =
   expect([recommendations.error, recommendations.items]).toEqual(['', []])
 })
 
-it('an index that works again is no reason to ask the AI once more', async () => {
+it('other requests that work again are no reason to ask the AI once more', async () => {
   vi.useFakeTimers()
-  const { calls, answers, leave } = await open({
-    '/health': () => ({ status: 'ok' }),
+  const { recommendations, calls, answers, leave } = await open({
     '/vacancies/for-me': () => Promise.reject(new TypeError('Failed to fetch')),
     '/parser-api/vacancies': () => json({}, 503),
+    '/settings': () => Promise.reject(new TypeError('Failed to fetch')),
   })
   const asked = () => calls.filter(({ path }) => path.includes('for-me')).length
-  // Its connection works again.
+  // Its connection works again. The user has not waited for it.
+  await recommendations.load()
   await vi.advanceTimersByTimeAsync(3000)
-  expect(asked()).toBe(2)
+  expect(asked()).toBe(3)
   await expect(fetchJson(`${parserBase()}/vacancies`)).rejects.toThrow()
+  await expect(api.getSettings()).rejects.toThrow()
   delete answers['/parser-api/vacancies']
+  delete answers['/settings']
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(asked()).toBe(2)
+  expect(asked()).toBe(3)
   leave()
   vi.useRealTimers()
 })

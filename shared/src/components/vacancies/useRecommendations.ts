@@ -53,6 +53,8 @@ export function useRecommendations() {
   const hidden = view.hidden.value
   const loading = ref(false)
   const failure = shallowRef<{ reason: unknown; fallback: () => string } | null>(null)
+  /** Whether the AI was last asked by the page itself, after a failure. */
+  let isRepeated = false
   /** The chosen resume that the server holds. */
   let savedUrl: string | null = null
   const switching = ref(false)
@@ -75,14 +77,16 @@ export function useRecommendations() {
     }
   }
 
-  async function load(): Promise<void> {
+  async function load(repeats = false): Promise<void> {
     const isCurrent = loads.begin()
     loading.value = true
     failure.value = null
+    if (!repeats) isRepeated = false
     try {
       if (!context.value) await readContext()
       if (!isCurrent()) return
       if (!context.value) throw new Error()
+      isRepeated = repeats
       const next = await api.getForMeVacancies(ASKED_FOR)
       if (!isCurrent()) return
       const isList = next.items !== undefined || next.resume_required || (next.status ?? 'ok') !== 'ok'
@@ -114,7 +118,7 @@ export function useRecommendations() {
       const { reason } = failure.value
       // The AI would do its work again, with the same result.
       const isRefused = reason instanceof ApiError && reason.status > 0
-      if (isBack || !isRefused) void load()
+      if (isBack || (!isRefused && !isRepeated)) void load(true)
     },
     { onlyService: true },
   )
@@ -244,7 +248,7 @@ export function useRecommendations() {
       return Boolean(url && resumeUrl.value) && resumeId(url ?? '') !== resumeId(resumeUrl.value ?? '')
     }),
     start,
-    load,
+    load: () => load(),
     /** Only marks a resume as the chosen one. During a switch it does nothing. */
     markResume(url: string | null) {
       if (!switching.value) resumeUrl.value = url
