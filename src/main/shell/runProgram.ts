@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 
 interface ProgramResult {
   code: number | null
@@ -15,7 +15,7 @@ export function runProgram(
   { endsWithUs = false } = {},
 ): Promise<ProgramResult> {
   return new Promise((resolve, reject) => {
-    const child = spawn(file, args, { stdio: ['ignore', 'pipe', 'ignore'], env: withUnicode(process.env) })
+    const child = spawn(file, args, { stdio: ['ignore', 'pipe', 'ignore'], env: unicodeEnvironment() })
     let output = ''
     child.stdout.setEncoding('utf8').on('data', (text: string) => (output += text))
     child.once('error', reject)
@@ -27,11 +27,19 @@ export function runProgram(
   })
 }
 
+let environment: NodeJS.ProcessEnv | undefined
+
 /**
- * Returns the environment with a Unicode locale. Without one, dialogs refuse Russian texts, and the browser can't open
- * files with Russian names, such as a resume.
+ * Returns the environment for other programs, with a Unicode locale. Without one, dialogs refuse Russian texts, and the
+ * browser can't open files with Russian names, such as a resume.
  */
-export function withUnicode(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
-  const locale = env.LC_ALL || env.LC_CTYPE || env.LANG || ''
-  return /utf-?8/i.test(locale) ? env : { ...env, LC_ALL: 'C.UTF-8' }
+export function unicodeEnvironment(): NodeJS.ProcessEnv {
+  return (environment ??= hasUnicode() ? process.env : { ...process.env, LC_ALL: 'C.UTF-8' })
+}
+
+function hasUnicode(): boolean {
+  const { LC_ALL, LC_CTYPE, LANG } = process.env
+  if (!/utf-?8/i.test(LC_ALL || LC_CTYPE || LANG || '')) return false
+  // If any chosen locale is not installed, programs use none at all. `locale` complains about that.
+  return !spawnSync('locale', { encoding: 'utf8' }).stderr
 }

@@ -4,7 +4,7 @@ import { windowClass, writeBootPage } from './bootPage'
 import { isReachable, prepareProfile, restoreCookie } from './browserProfile'
 import { DevToolsPipe } from './DevToolsPipe'
 import { QUIET_SWITCHES, SANDBOX_SWITCHES } from './quietSwitches'
-import { runProgram, withUnicode } from './runProgram'
+import { runProgram, unicodeEnvironment } from './runProgram'
 import type { Switches } from './switches'
 import type { WindowOptions } from './types'
 
@@ -50,7 +50,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
     ],
     // In a process group of its own, the browser gets no Ctrl+C from the terminal. The host closes it properly
     // instead.
-    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], detached: true, env: withUnicode(process.env) },
+    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], detached: true, env: unicodeEnvironment() },
   )
   const ended = new Promise<void>((resolve) => {
     child.once('exit', () => resolve())

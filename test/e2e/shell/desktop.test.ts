@@ -47,8 +47,8 @@ async function questionOver(owner: string) {
   // Only for a moment.
   desktop.run('sh', '-c', `wmctrl -i -a ${owner}; sleep 0.3`)
   await until(() => activeWindow() === question)
-  // Before that, a window of the browser is empty and loses the keys.
-  await until(() => !desktop.run('xdotool', 'getwindowname', question).startsWith('data:'))
+  // Until it has its title, a window of the browser is empty and loses the keys.
+  await until(() => /^(Zelvora|Shell test)$/.test(desktop.run('xdotool', 'getwindowname', question)))
 }
 
 beforeAll(async () => {
@@ -115,9 +115,12 @@ it('asks in a dialog that stays in front of the window', async () => {
   expect(answers).toEqual([0, 1, 1])
 })
 
-it('asks in Russian where the system has no Unicode locale', async () => {
+it.each([
+  ['the system has no Unicode locale', { LC_ALL: 'C' }],
+  ['a locale is chosen that is not installed', { LC_TIME: 'xx_XX.UTF-8' }],
+])('asks in Russian where %s', async (_, env) => {
   await until(() => activeWindow() === window)
-  const other = await startHost({ env: { LC_ALL: 'C' } })
+  const other = await startHost({ env })
   onTestFinished(() => other.stop())
   const answer = other.call('ask', { ...QUESTION, cancelId: 1 })
   await dialogInFront()
