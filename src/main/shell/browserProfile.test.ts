@@ -1,9 +1,10 @@
 import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir, hostname, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
-import { prepareProfile, profileFolder } from './browserProfile'
+import { prepareProfile, profileFolder, removeDeadLock } from './browserProfile'
 
 let profile: string
 
@@ -14,16 +15,22 @@ beforeEach(() => {
 afterEach(() => rmSync(profile, { recursive: true }))
 
 it.each([
-  [
-    'leaves the lock of a dead browser to the next one',
-    `${hostname()}-4194305`,
-    ['Default', 'SingletonLock'],
-  ],
-  ['removes the lock of a computer that has been renamed', 'old-name-1', ['Default']],
-])('%s', async (_, holder, left) => {
+  // The next browser would kill the process that has its number now.
+  ['removes the lock of a dead browser', `${hostname()}-${process.pid}`],
+  ['removes the lock of a computer that has been renamed', 'old-name-1'],
+])('%s', async (_, holder) => {
   symlinkSync(holder, join(profile, 'SingletonLock'))
   await prepareProfile(profile)
-  expect(readdirSync(profile).sort()).toEqual(left)
+  expect(readdirSync(profile)).toEqual(['Default'])
+})
+
+it('keeps the lock of a browser that is running', async () => {
+  symlinkSync(`${hostname()}-${process.pid}`, join(profile, 'SingletonLock'))
+  const browser = spawn('sh', ['-c', 'read line', `--user-data-dir=${profile}`])
+  removeDeadLock(profile)
+  expect(readdirSync(profile)).toEqual(['SingletonLock'])
+  browser.stdin.end()
+  await once(browser, 'exit')
 })
 
 it('waits for a browser that still writes, although it has given up its lock', async () => {

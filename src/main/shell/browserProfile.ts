@@ -8,7 +8,7 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs'
-import { homedir, hostname } from 'node:os'
+import { homedir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { removeLink } from './removeLink'
@@ -53,22 +53,23 @@ export async function prepareProfile(profile: string): Promise<void> {
   // Tests read the DevTools port from this file and must not find an old one.
   rmSync(join(profile, 'DevToolsActivePort'), { force: true })
 
-  removeForeignLock(profile)
   for (const start = Date.now(); Date.now() < start + 2 * LEAVE_TIMEOUT; await sleep(30)) {
     const browser = findBrowserOf(profile)
-    if (!browser) return
+    if (!browser) return removeLock(profile)
     if (Date.now() > start + LEAVE_TIMEOUT) kill(browser)
   }
   throw new Error(`Another browser still uses ${profile}`)
 }
 
 /**
- * Removes a lock that names another computer. If this computer's name has changed, the browser thinks that the other
- * one uses the profile, and never starts.
+ * Removes the lock that a dead browser has left. It contains a host name and a process id. The next browser would kill
+ * any browser that has this id now, and would never start if the computer has been renamed.
  */
-export function removeForeignLock(profile: string): void {
-  const host = lockingHost(profile)
-  if (host === null || host === hostname()) return
+export function removeDeadLock(profile: string): void {
+  if (!findBrowserOf(profile)) removeLock(profile)
+}
+
+function removeLock(profile: string): void {
   for (const name of ['SingletonLock', 'SingletonCookie', 'SingletonSocket']) {
     removeLink(join(profile, name))
   }
@@ -92,15 +93,6 @@ export function restoreCookie(profile: string): void {
 export function isReachable(profile: string): boolean {
   // Nobody else sees the `/tmp` of a snap.
   return profile.startsWith(join(homedir(), 'snap/')) || existsSync(join(profile, 'SingletonSocket'))
-}
-
-/** Reads the browser's lock, a symbolic link with the target "host-pid". */
-function lockingHost(profile: string): string | null {
-  try {
-    return readlinkSync(join(profile, 'SingletonLock')).replace(/-\d+$/, '')
-  } catch {
-    return null
-  }
 }
 
 /** The lock doesn't tell: a browser that ends gives it up first, and on a busy disk goes on writing for seconds. */

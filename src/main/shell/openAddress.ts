@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { removeForeignLock } from './browserProfile'
+import { removeDeadLock } from './browserProfile'
 
 /**
  * A program can keep running until the browser that it has started ends. If it is still running after this time, it
@@ -26,7 +26,7 @@ export async function openAddress(url: string, spare: SpareBrowser | null): Prom
   const start = Date.now()
   const opened = run('xdg-open', [href]).catch((error: unknown) => {
     if (!spare || !/^https?:$/.test(protocol) || Date.now() - start > FAILURE_UNTIL) throw error
-    removeForeignLock(spare.profile)
+    removeDeadLock(spare.profile)
     return run(spare.executable, [
       `--user-data-dir=${spare.profile}`,
       '--no-first-run',
