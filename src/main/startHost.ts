@@ -128,8 +128,8 @@ export async function startHost({ shell, indexFile, env }: HostOptions): Promise
       encryption: shell.secrets,
       onInsecureFallback: (warning) => console.warn(`[token-store] ${warning}`),
     })
-    // The page asks for the token first. Opening the keyring takes a while, so begin now.
-    tokenStore.get().catch(() => {})
+    // Don't read the token yet: a locked keyring asks for its password, and the window would open over that question.
+    // Nor does connecting to the keyring early make the start much quicker (16 ms).
     const resumeStore = new ResumeStore(inUserData('resume.json'))
     const accountOwner = new VerifiedAccountOwner(
       createTokenOwnerValidator(apiOrigin, shell.fetch),
