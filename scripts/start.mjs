@@ -1,19 +1,19 @@
 import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { attach, enter, startHost, startService, stop } from './lib/app.mjs'
 import { build } from './lib/build.mjs'
 import { DIST, LOCAL_PORT, ROOT } from './lib/paths.mjs'
 import { settled } from './lib/settled.mjs'
-import { ensureBrowser, ensurePackages, ensureTestBrowser, fail } from './lib/setup.mjs'
+import { ACCESS_HINT, ensureBrowser, ensurePackages, ensureTestBrowser, fail } from './lib/setup.mjs'
 
 const hasDisplay = Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
 
 ensurePackages()
 if (hasDisplay) ensureBrowser()
 else ensureTestBrowser()
-await build()
+await build().catch(({ message }) => fail(message))
 
 const scenario = process.env.ZELVORA_SCENARIO || 'default'
 const local = process.env.ZELVORA_API_ORIGIN ? null : await startOwnService()
@@ -22,7 +22,7 @@ const origin = process.env.ZELVORA_API_ORIGIN ?? local?.origin ?? `http://127.0.
 // People of different scenarios have the same ids.
 const folder = scenario === 'default' ? 'zelvora-dev' : `zelvora-dev-${scenario}`
 const userData = hasDisplay
-  ? join(process.env.XDG_CONFIG_HOME ?? join(process.env.HOME ?? tmpdir(), '.config'), folder)
+  ? join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), folder)
   : mkdtempSync(join(tmpdir(), 'zelvora-'))
 const host = startHost({
   userData,
@@ -67,7 +67,7 @@ async function startOwnService() {
   const running = await Promise.race([asked, sleep(1000)])
   if (running?.cause?.code === 'ECONNREFUSED')
     // The service has said why it can't start.
-    return startService({ port: LOCAL_PORT, scenario, quiet: false }).catch(() => process.exit(1))
+    return startService({ port: LOCAL_PORT, scenario, quiet: false }).catch(() => fail(ACCESS_HINT))
   if (typeof running?.scenario !== 'string')
     fail(`The local service needs port ${LOCAL_PORT}, which another program uses. End that program first.`)
   if (running.scenario !== scenario)

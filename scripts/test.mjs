@@ -28,6 +28,7 @@ const tests = spawnSync(`${bin}/vitest`, ['run', ...process.argv.slice(2)], {
   stdio: 'inherit',
   env: {
     ...process.env,
+    NODE_ENV: 'test',
     ZELVORA_CHECKS: JSON.stringify({ passed: checks.length - failed, failed }),
   },
 })

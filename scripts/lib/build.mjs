@@ -3,6 +3,7 @@ import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { DIST, ROOT } from './paths.mjs'
+import { ACCESS_HINT } from './setup.mjs'
 
 const COMMON = ['package.json', 'src/version.ts', 'src/bridge']
 /** The local service and sidecar share code with the host and the window. */
@@ -43,7 +44,8 @@ const APPLICATION = ['renderer', 'main', 'service', 'sidecar']
  * @param {Part[]} [parts]
  */
 export async function build(parts = []) {
-  await Promise.all((parts.length > 0 ? parts : APPLICATION).map(buildPart))
+  const built = await Promise.allSettled((parts.length > 0 ? parts : APPLICATION).map(buildPart))
+  for (const part of built) if (part.status === 'rejected') throw part.reason
 }
 
 /** @param {Part} name */
@@ -91,7 +93,9 @@ function run(args) {
         env: { ...process.env, NODE_ENV: 'production' },
       })
       child.on('error', reject)
-      child.on('exit', (code) => (code === 0 ? resolve() : reject(new Error('The build failed.'))))
+      child.on('exit', (code) =>
+        code === 0 ? resolve() : reject(new Error(`The build failed. ${ACCESS_HINT}`)),
+      )
     })
   )
 }

@@ -4,7 +4,11 @@ import { accessSync, constants, existsSync, readFileSync, rmSync } from 'node:fs
 import { delimiter, join } from 'node:path'
 import { ROOT } from './paths.mjs'
 
-const NPM_OPTIONS = '--no-audit --no-fund --no-update-notifier --loglevel=error'
+/** The first two override settings of the user: the build needs development packages, and some name a newer Node. */
+const NPM_OPTIONS =
+  '--include=dev --engine-strict=false --no-audit --no-fund --no-update-notifier --loglevel=error'
+/** After a start with `sudo`, packages and parts of the build belong to root. */
+export const ACCESS_HINT = `If the lines above say EACCES, make the files yours: sudo chown -R "$USER" "${ROOT}"`
 const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome']
 
 /** @param {string} name */
@@ -47,7 +51,7 @@ export function ensurePackages() {
   // Not every system has `flock`.
   const [program, args] = findOnPath('flock') ? ['flock', [ROOT, 'sh', ...shell]] : ['sh', shell]
   const done = spawnSync(program, args, { cwd: ROOT, stdio: 'inherit' })
-  if (done.status !== 0) fail('The packages could not be installed; see the lines above.')
+  if (done.status !== 0) fail(`The packages could not be installed. ${ACCESS_HINT}`)
 }
 
 /** Three releases of npm, which came with Node 24.10 to 24.13, can't install from a lock file without addresses. */
@@ -56,14 +60,18 @@ function findNpm() {
   return /^11\.6\.[123]$/.test(version) ? 'npx --yes npm@11.6.4' : 'npm'
 }
 
-/** Whether each package that npm has installed is still there. */
+/** Whether each package that npm has installed is still there, and the development packages are among them. */
 function arePackagesWhole() {
   const list = `${ROOT}/node_modules/.package-lock.json`
   if (!existsSync(list)) return false
   const { packages } = JSON.parse(readFileSync(list, 'utf8'))
-  // Some releases of npm also list those for other systems, which they leave out.
-  return Object.entries(packages).every(
-    ([folder, { ideallyInert }]) => ideallyInert || existsSync(`${ROOT}/${folder}`),
+  const { devDependencies } = JSON.parse(readFileSync(`${ROOT}/package.json`, 'utf8'))
+  return (
+    Object.keys(devDependencies).every((name) => packages[`node_modules/${name}`]) &&
+    // Some releases of npm also list those for other systems, which they leave out.
+    Object.entries(packages).every(
+      ([folder, { ideallyInert }]) => ideallyInert || existsSync(`${ROOT}/${folder}`),
+    )
   )
 }
 
