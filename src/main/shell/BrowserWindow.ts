@@ -407,7 +407,7 @@ function openLocalStorage(session: PageSession): void {
 
 const ping = (session: PageSession) => session.send('Runtime.evaluate', { expression: '0' })
 
-async function firstPage({ pipe, ended }: Browser): Promise<string> {
+async function firstPage({ executable, pipe, ended }: Browser): Promise<string> {
   const found = new Promise<string>((resolve) => {
     pipe.on('Target.targetCreated', undefined, ({ targetInfo }) => {
       if (targetInfo.type === 'page') resolve(targetInfo.targetId)
@@ -416,7 +416,8 @@ async function firstPage({ pipe, ended }: Browser): Promise<string> {
   // Rejects if the browser ends, and the reason is then the one below.
   pipe.send('Target.setDiscoverTargets', { discover: true }).catch(() => {})
   const targetId = await Promise.race([found, ended])
-  if (!targetId) throw new Error('the browser ended before it had a window')
+  if (!targetId)
+    throw new Error(`${executable} ended before it had a window. Start it in a terminal to see why.`)
   return targetId
 }
 

@@ -9,6 +9,7 @@ import type { Switches } from './switches'
 import type { WindowOptions } from './types'
 
 export interface Browser {
+  readonly executable: string
   readonly pipe: DevToolsPipe
   readonly pid: number
   /** The page that the window shows until the application page loads. */
@@ -63,6 +64,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   const [, , , input, output] = child.stdio
   const pipe = new DevToolsPipe(input as Writable, output as Readable)
   return {
+    executable: options.executable,
     pipe,
     pid: child.pid ?? 0,
     bootPage,
