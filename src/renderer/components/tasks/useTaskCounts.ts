@@ -10,7 +10,7 @@ export interface TaskCounts {
   kind: SidecarTask['kind']
   active: number
   queued: number
-  /** True while there is a run that has no task. */
+  /** True while the only one is a run that has no task. */
   legacy: boolean
 }
 
@@ -47,21 +47,17 @@ export function tasksSummary(tasks: readonly SidecarTask[]): { text: string; ask
  * a ref of its own, so that only its change renders anything.
  */
 export function useTaskCounts() {
-  const store = useRunStore()
-
   function countsOf(kind: SidecarTask['kind']): TaskCounts {
-    const tasks = computed(() => store.tasks.filter((task) => task.kind === kind))
+    const tasks = computed(() => allTasks.value.filter((task) => task.kind === kind))
     const active = computed(() => tasks.value.filter(isTaskActive).length)
     const queued = computed(() => tasks.value.filter(isTaskQueued).length)
-    const legacy = computed(() => singleRun.value?.kind === kind && active.value + queued.value === 0)
+    const legacy = computed(() => singleRun.value?.kind === kind && active.value + queued.value === 1)
     return reactive({ kind, active, queued, legacy })
   }
 
   const apply = countsOf('apply')
   const networking = countsOf('networking')
-  const active = computed(
-    () => apply.active + networking.active + Number(apply.legacy) + Number(networking.legacy),
-  )
+  const active = computed(() => apply.active + networking.active)
   const queued = computed(() => apply.queued + networking.queued)
   const attention = computed(() => allTasks.value.filter(taskNeedsAttention).length)
 
