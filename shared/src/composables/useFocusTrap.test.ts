@@ -31,7 +31,7 @@ function page(first: string, second = '', firstLevel?: number, secondLevel?: num
       components: { Layer },
       setup: () => ({ ...open, contents: { first, second }, firstLevel, secondLevel }),
       template: `
-        <button id="opener" @click="first = true" />
+        <main aria-live="polite"><button id="opener" @click="first = true" /></main>
         <Layer :open="first" :content="contents.first" :level="firstLevel" @close="first = false" />
         <Layer :open="second" :content="contents.second" :level="secondLevel" @close="second = false" />`,
     }),

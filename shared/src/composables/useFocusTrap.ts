@@ -55,10 +55,13 @@ function branchOf(trap: Trap): Element | undefined {
   return [...document.body.children].find((child) => child.contains(container ?? null))
 }
 
-/** Live regions aren't made inert, so that screen readers still read them and their buttons work. */
+/**
+ * Live regions aren't made inert, so that screen readers still read them and their buttons work. The page itself is made
+ * inert even if it contains one.
+ */
 function isLiveRegion(element: Element): boolean {
   const live = '[aria-live]:not([aria-live="off"])'
-  return element.matches(live) || element.querySelector(live) !== null
+  return !element.querySelector('main') && (element.matches(live) || element.querySelector(live) !== null)
 }
 
 /**
