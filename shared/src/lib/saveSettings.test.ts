@@ -40,6 +40,7 @@ it.each<[string, () => Response | object, object, string[], string]>([
   ],
   ['saved a part, answer lost', () => json({}, 502), { filters: savedFilters }, RESUME, ''],
   ['saved all, answer lost', () => json({}, 502), { ...PATCH, filters: savedFilters }, [], ''],
+  ['confirmed nothing', () => ({}), {}, ['salary_min', 'selected_resume_url'], ''],
   [
     'saved nothing, since no account is connected',
     () => ({ ok: false, reason: 'no_active_session' }),

@@ -69,7 +69,7 @@ export async function saveSettings(patch: SettingsPatch, account?: number | null
   let reason: string
   try {
     const answer = (await api.updateSettings(sent)) as SettingsSaveResult | null
-    if (answer?.ok !== false) {
+    if (!answer || answer.ok) {
       for (const key of Object.keys(patch)) uncertain.delete(key)
       return
     }

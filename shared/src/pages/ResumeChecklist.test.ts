@@ -59,7 +59,7 @@ async function wait() {
 it('keeps ticks that did not reach the server, and applies them to its list on the next visit', async () => {
   const first = await openPage()
   expect(first.page.text()).toContain('1 / 28 (4%)')
-  special.PUT = () => ({ ok: false })
+  special.PUT = () => ({ error: 'not_saved' })
   await first.tick(PHOTO)
   await first.tick(CITY)
   await wait()

@@ -20,7 +20,12 @@ export const resumeCareEndpoints = {
   getResumeChecklist: ({ ownerId, signal }: OwnerContext = {}) =>
     get<{ checked?: string[] }>(`/resume-checklist${query({ owner_id: ownerId })}`, { signal }),
   updateResumeChecklist: (checked: string[], { ownerId, signal }: OwnerContext = {}) =>
-    send('PUT', '/resume-checklist', { checked, owner_id: ownerId ?? undefined }, { signal }),
+    send<Envelope | null>(
+      'PUT',
+      '/resume-checklist',
+      { checked, owner_id: ownerId ?? undefined },
+      { signal },
+    ),
 
   getResumeBoostStatus: () => get<ResumeBoostStatus>('/resume-boost'),
   /** Switches it on or off, and returns the new state. */

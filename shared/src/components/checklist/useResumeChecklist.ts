@@ -102,8 +102,9 @@ export function useResumeChecklist() {
     const merged = applyChecklistActions(valid, sent)
     show(merged)
     if (sent.length === 0 && !isOutdated) return
-    await api.updateResumeChecklist([...merged], { ownerId, signal })
+    const answer = await api.updateResumeChecklist([...merged], { ownerId, signal })
     signal.throwIfAborted()
+    if (!answer?.ok) throw new Error('not saved')
     pending = pending.filter((action) => !sent.includes(action))
     show(applyChecklistActions(merged, pending))
   }
