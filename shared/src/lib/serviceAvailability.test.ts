@@ -51,6 +51,17 @@ it.each([
   expect(calls).toHaveLength(2)
 })
 
+it.each([7, 3600])(
+  'sees the service return although the clock has been put back by %i s',
+  async (seconds) => {
+    await checkServiceAvailability(URL)
+    vi.setSystemTime(now - seconds * 1000)
+    answer = () => HEALTHY
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(serviceUnavailable.value).toBe(false)
+  },
+)
+
 it('notices a connection that breaks right after a good check, and sees it return', async () => {
   answer = () => HEALTHY
   await checkServiceAvailability(URL)

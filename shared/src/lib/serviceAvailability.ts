@@ -37,7 +37,8 @@ export function checkServiceAvailability(healthUrl: string): Promise<void> {
   if (probe) return probe.settled
   if (!pageActive || !navigator.onLine) return Promise.resolve()
   const early = nextProbeAt - Date.now()
-  if (early > 0) {
+  // More than the interval is left only if the clock has been put back.
+  if (early > 0 && early <= PROBE_INTERVAL_MS) {
     // The service was well a moment ago. If it no longer is, the pages have to learn when it is back.
     if (!serviceUnavailable.value) checkAgain(healthUrl, early)
     return Promise.resolve()
@@ -62,7 +63,11 @@ export function checkServiceAvailability(healthUrl: string): Promise<void> {
 
 function checkAgain(healthUrl: string, wait: number): void {
   clearTimeout(reprobe)
-  reprobe = setTimeout(() => void checkServiceAvailability(healthUrl), wait)
+  reprobe = setTimeout(() => {
+    // The clock may have been put back meanwhile.
+    nextProbeAt = 0
+    void checkServiceAvailability(healthUrl)
+  }, wait)
 }
 
 async function readHealth(healthUrl: string, abort: AbortController): Promise<Health> {
