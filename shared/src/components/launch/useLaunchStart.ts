@@ -9,6 +9,7 @@ import { isRunGoing } from '@shared/lib/applyStatusStore'
 import { failureText } from '@shared/lib/failureText'
 import { hhMissingText } from '@shared/lib/hhMissingText'
 import { HhAccountChanged } from '@shared/lib/requireHhAccount'
+import { SettingsNotSaved } from '@shared/lib/saveSettings'
 import { sessionEpoch } from '@shared/lib/serverStateBus'
 import { startServerRun } from '@shared/lib/startServerRun'
 import {
@@ -104,7 +105,8 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
     } catch (failure) {
       if (isSignedOut()) return tellStartFailure(page, t('Вход закончился раньше. Войди и запусти ещё раз.'))
       const isReloading = failure instanceof HhAccountChanged && !page.left
-      tellStartFailure(page, isReloading ? SWITCHED : failureText(failure, ''), failure)
+      const fallback = failure instanceof SettingsNotSaved ? t('Ошибка сохранения') : ''
+      tellStartFailure(page, isReloading ? SWITCHED : failureText(failure, fallback), failure)
       // The server may have refused because the HH account was signed out elsewhere.
       void load.refreshDashboard()
     } finally {

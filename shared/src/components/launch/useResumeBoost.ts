@@ -27,7 +27,7 @@ function failureOf(error: unknown): string {
  * empty.
  */
 function serverText(body: unknown): string {
-  const detail = isRecord(body) ? (body.detail ?? body.message) : undefined
+  const detail = isRecord(body) ? (body.detail ?? body.message ?? body.error) : undefined
   const text = isRecord(detail) ? detail.message : detail
   return typeof text === 'string' && !normalizeErrorCode(text) ? text : ''
 }

@@ -176,9 +176,12 @@ export function useSkillTests() {
       const answer = await api.startSkillTest(test.index, test.name, variant.level, variant.kind)
       if (!isCurrent()) return
       if (answer.error === 'already_active') {
-        notice.value =
+        const refusal =
           answer.message || 'Тест уже выполняется. Дождись завершения, прежде чем запускать новый.'
+        notice.value = refusal
         await checkStatus()
+        // The check removes the message if no test is under way. But the new one hasn't started.
+        if (isCurrent()) notice.value = refusal
       } else if (answer.error || answer.ok === false) {
         if (answer.message) notice.value = answer.message
         else error.value = 'Не удалось запустить тест'

@@ -49,9 +49,20 @@ export function useLetterDraft<Mode extends string>({ key, stored, firstMode }: 
     { immediate: true, flush: 'sync' },
   )
 
+  let underWay: Promise<boolean> | null = null
+
   /** Returns true when the letter was saved. On a failure it shows a message and returns false. */
-  async function save({ send, failure }: Save<Mode>): Promise<boolean> {
-    if (saving.value) return false
+  async function save(how: Save<Mode>): Promise<boolean> {
+    // A start saves the letter, too, perhaps right after the user has pressed the letter's own button.
+    if (underWay) {
+      const isSaved = await underWay
+      if (!isSaved || !dirty.value) return isSaved
+    }
+    underWay = sendDraft(how)
+    return underWay.finally(() => (underWay = null))
+  }
+
+  async function sendDraft({ send, failure }: Save<Mode>): Promise<boolean> {
     if (!ready.value) {
       toast.error(t('Введи текст сопроводительного письма.'))
       return false
