@@ -33,7 +33,7 @@ const PLAIN_TEXT: ResumeText = {
   experience: ['Выполнение задач руководителя.\nВедение документации.\nВзаимодействие с другими отделами.'],
 }
 
-export const textOf = ({ text }: Resume): ResumeText => text ?? PLAIN_TEXT
+const textOf = ({ text }: Resume): ResumeText => text ?? PLAIN_TEXT
 
 export function sectionsOf(resume: Resume): Required<Sections> {
   const { skills, about, experience } = textOf(resume)

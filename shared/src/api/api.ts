@@ -14,7 +14,7 @@ import { serverRunEndpoints } from './endpoints/serverRuns'
 import { settingsEndpoints } from './endpoints/settings'
 import { vacancyEndpoints } from './endpoints/vacancies'
 
-/** The service's API: one method for each endpoint. They reject with an `ApiError`, except the reports. */
+/** The service's API: one method for each endpoint. To show a failure, use `failureText`. The reports never reject. */
 export const api = {
   ...identityEndpoints,
   ...hhAccountEndpoints,

@@ -41,7 +41,10 @@ export interface SseRequestOptions extends PassedThrough {
   headersTimeoutMs?: number
 }
 
-/** Sends a request to the service and returns the JSON answer. Rejects with an `ApiError`. */
+/**
+ * Sends a request to the service and returns the JSON answer. Rejects with an `ApiError`, or with another error after a
+ * 401 and when the answer isn't JSON.
+ */
 export async function request<T = unknown>(path: string, options: RequestOptions = {}): Promise<T> {
   const { no401Redirect = false, ...settings } = options
   const headers = serviceHeaders(settings.headers, !(settings.body instanceof FormData))

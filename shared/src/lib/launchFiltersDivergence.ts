@@ -4,26 +4,26 @@ import { csvToSet } from '@shared/utils/commaList'
 /** The area code of Russia, which is what a search without an area means. */
 export const RUSSIA_AREA_CODE = '113'
 
-/** The filters that are compared: those that the radar editor shows. */
-export const DIVERGENCE_KEYS = [
-  'salary_min',
-  'salary_max',
-  'exclude_keywords',
-  'search_mode',
-  'only_with_salary',
-  'ai_relevance',
-  'min_match_score',
-  'area_codes',
-  'work_format',
-  'work_schedule_by_days',
-  'experience',
-  'accept_temporary',
-  'not_from_agency',
-  'exclude_in_description',
-  'industries',
-] as const satisfies readonly (keyof RadarFilters)[]
-
-type DivergenceKey = (typeof DIVERGENCE_KEYS)[number]
+/** The filters that are compared: all that the radar editor shows. A record, so that the compiler notices a missing one. */
+const COMPARED: Record<keyof RadarFilters, true> = {
+  salary_min: true,
+  salary_max: true,
+  exclude_keywords: true,
+  search_mode: true,
+  only_with_salary: true,
+  ai_relevance: true,
+  min_match_score: true,
+  area_codes: true,
+  work_format: true,
+  work_schedule_by_days: true,
+  experience: true,
+  accept_temporary: true,
+  not_from_agency: true,
+  exclude_in_description: true,
+  industries: true,
+}
+type DivergenceKey = keyof RadarFilters
+export const DIVERGENCE_KEYS = Object.keys(COMPARED) as DivergenceKey[]
 type FilterRecord = Partial<Record<DivergenceKey, unknown>>
 
 /** The same text for the same values in any order. */

@@ -10,7 +10,7 @@ export function taskParams({ payload }: SidecarTask): Record<string, unknown> {
 }
 
 /** Returns the value if it is a text that isn't blank. */
-export function writtenText(value: unknown): string | undefined {
+function writtenText(value: unknown): string | undefined {
   return typeof value === 'string' && value.trim() !== '' ? value : undefined
 }
 

@@ -1,5 +1,5 @@
 import { type MaybeRefOrGetter, onScopeDispose, reactive, readonly, toRefs, toValue, watch } from 'vue'
-import { api, type CountPreview, type SavedFilters } from '@shared/api'
+import { api, type CountPreview, type DescriptionSearchFilters, type SavedFilters } from '@shared/api'
 import { useLatest } from '@shared/composables/useLatest'
 
 const DEBOUNCE_MS = 800
@@ -7,25 +7,26 @@ export const MAX_BUSY_RETRIES = 2
 /** Whoever shows it passes it through `t`. */
 const FAILED = 'Не удалось посчитать вакансии. Оценка недоступна.'
 
-/** The filters that a search on HH knows. */
-export const HH_FILTER_KEYS = [
-  'salary_min',
-  'salary_max',
-  'remote_only',
-  'area_codes',
-  'schedule_types',
-  'work_format',
-  'work_schedule_by_days',
-  'experience',
-  'search_mode',
-  'only_with_salary',
-  'description_keywords',
-  'exclude_keywords',
-  'accept_temporary',
-  'not_from_agency',
-  'exclude_in_description',
-  'industries',
-] as const satisfies (keyof SavedFilters)[]
+/** The filters that a search on HH knows. A record, so that the compiler notices a missing one. */
+const COUNTED: Record<Exclude<keyof DescriptionSearchFilters, 'min_match_score'>, true> = {
+  salary_min: true,
+  salary_max: true,
+  remote_only: true,
+  area_codes: true,
+  schedule_types: true,
+  work_format: true,
+  work_schedule_by_days: true,
+  experience: true,
+  search_mode: true,
+  only_with_salary: true,
+  description_keywords: true,
+  exclude_keywords: true,
+  accept_temporary: true,
+  not_from_agency: true,
+  exclude_in_description: true,
+  industries: true,
+}
+const HH_FILTER_KEYS = Object.keys(COUNTED) as (keyof typeof COUNTED)[]
 
 interface CountRequest {
   query: string

@@ -1,5 +1,6 @@
 import type { Radar, RadarFilters, SavedFilters } from '@shared/api'
 import { DEFAULT_SEARCH_MODE } from '@shared/constants/searchModes'
+import { DIVERGENCE_KEYS } from '@shared/lib/launchFiltersDivergence'
 
 /** A radar's filters, as the editor edits them and as they are sent. */
 export const emptyFilters = (): RadarFilters => ({
@@ -19,9 +20,6 @@ export const emptyFilters = (): RadarFilters => ({
   exclude_in_description: false,
   industries: '',
 })
-
-/** In the order in which snapshots are compared. */
-const FILTER_KEYS = Object.keys(emptyFilters()) as (keyof RadarFilters)[]
 
 type Loose = { [K in keyof RadarFilters]?: unknown }
 
@@ -52,7 +50,7 @@ export function completeFilters(from: Loose): RadarFilters {
 }
 
 export const radarFiltersModel = (radar: Radar): RadarFilters =>
-  completeFilters(Object.fromEntries(FILTER_KEYS.map((key) => [key, radar[`filter_${key}`]])))
+  completeFilters(Object.fromEntries(DIVERGENCE_KEYS.map((key) => [key, radar[`filter_${key}`]])))
 
 export const accountFiltersModel = (filters: SavedFilters): RadarFilters =>
   completeFilters({
@@ -72,7 +70,7 @@ export const buildFilters = (filters: RadarFilters): RadarFilters => ({
 
 /** Equal for filters with the same values; an empty value equals a missing one. */
 export const serializeFilters = (filters: RadarFilters): string =>
-  JSON.stringify(FILTER_KEYS.map((key) => (filters[key] === '' ? null : (filters[key] ?? null))))
+  JSON.stringify(DIVERGENCE_KEYS.map((key) => (filters[key] === '' ? null : (filters[key] ?? null))))
 
 /** Whether nothing narrows the search. */
 export const isEmptyFilters = (filters: RadarFilters): boolean =>

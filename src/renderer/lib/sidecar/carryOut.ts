@@ -1,7 +1,7 @@
 import { SidecarRequestError } from './SidecarTransport'
 
 /** The store may need this long to notice that the sidecar is restarting. */
-const DISCONNECT_NOTICE_MS = 1000
+export const DISCONNECT_NOTICE_MS = 1000
 
 /**
  * Sends a change to the sidecar. If the answer is lost, `isDone` finds out whether the change was made all the same. It

@@ -1,3 +1,4 @@
+import { DISCONNECT_NOTICE_MS } from '@/lib/sidecar/carryOut'
 import {
   isSidecarHanging,
   type NewTask,
@@ -22,9 +23,6 @@ import {
   upsertTask,
 } from './taskMirror'
 import { isTaskActive, isTaskQueued, isTaskRecovered } from './taskModel'
-
-/** The store may need this long to notice that the sidecar is gone. */
-const DISCONNECT_NOTICE_MS = 1000
 
 /** Loads the task list. Returns whether that succeeded. */
 export async function loadTasks(client: SidecarClient, isCurrent = beginInEpoch()): Promise<boolean> {
