@@ -14,6 +14,13 @@ it('wishes and language of letters survive “Остаться”, and are the s
   await page.getByText('Из твоих пожеланий:').waitFor()
   expect(await contact.count()).toBe(0)
 
+  // Ctrl+Z takes back a phrase. Playwright only types Latin letters; others it inserts one by one.
+  const before = await wishes.inputValue()
+  await wishes.press('Control+End')
+  await page.keyboard.type(' or by mail')
+  await page.keyboard.press('Control+Z')
+  expect(await wishes.inputValue()).toBe(before)
+
   await page.getByRole('link', { name: 'Чеклист' }).click()
   await page.getByRole('button', { name: 'Остаться' }).click()
   await page.getByRole('button', { name: 'Сохранить' }).click()
