@@ -67,3 +67,31 @@ it('starts nothing and overwrites nothing while the stored filters cannot be rea
   expect(await app.sidecar('/filters?platform=linkedin')).toEqual(stored)
   expect(await sentToSidecar(app, 'POST', '/tasks')).toEqual([])
 })
+
+it('reads pasted columns as lists', async () => {
+  const app = await openApp({ route: '/run', scenario: 'empty' })
+  const { page } = app
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  const paste = async (name: string, text: string) => {
+    await page.getByLabel(name).click()
+    await page.evaluate((copied) => navigator.clipboard.writeText(copied), text)
+    await page.keyboard.press('Control+V')
+  }
+  await page.getByRole('button', { name: /^Фильтры/ }).click()
+  const companies = Array.from({ length: 20 }, (_, number) => `Компания «Ромашка, ${number}»`)
+  await paste('Название компании', companies.map((name, at) => `${at + 1}. ${name}\r\n`).join(''))
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'Удалить Компания «Ромашка, 19»' }).waitFor()
+  await paste('Исключить слова', '•\tстажёр\n●senior')
+  // Ctrl+Z takes back only what was typed after the list; the started run shows it.
+  await page.keyboard.type('x')
+  await page.keyboard.press('Control+Z')
+
+  await start(page, 'аналитик')
+  await expect.poll(() => sentToSidecar(app, 'POST', '/tasks')).toHaveLength(1)
+  const [task] = await sentToSidecar(app, 'POST', '/tasks')
+  expect(task).toMatchObject({ params: { filters: { exclude_keywords: 'стажёр, senior' } } })
+  expect(await app.sidecar('/hh-accounts')).toMatchObject({
+    accounts: [{ blacklisted_companies: companies }],
+  })
+})

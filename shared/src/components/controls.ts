@@ -47,6 +47,48 @@ export function keepNumber({ currentTarget: input }: Event) {
 }
 
 /**
+ * A `beforeinput` listener for a field with a list. Each pasted line becomes an entry, with `separator` between them: by
+ * itself the browser would put blanks in place of the line breaks.
+ */
+export function pasteEntries(event: InputEvent, separator: string) {
+  const { data } = event
+  if (!data || !event.cancelable || !/[\n\t]/.test(data.trim())) return
+  const input = event.target as HTMLInputElement
+  const { value, selectionStart, selectionEnd } = input
+  const before = value.slice(0, selectionStart ?? 0).trim()
+  const after = value.slice(selectionEnd ?? 0).trim()
+  const sign = separator.trim()
+  let text = entriesOf(data).join(separator)
+  if (before && !before.endsWith(sign)) text = separator + text
+  if (after && !after.startsWith(sign)) text += separator
+  event.preventDefault()
+  // Ctrl+Z takes back the list, but not what is typed before or after it.
+  endUndoStep(input)
+  document.execCommand('insertText', false, text)
+  endUndoStep(input)
+}
+
+/** Moves the cursor away and back. */
+function endUndoStep(input: HTMLInputElement) {
+  const { value, selectionStart, selectionEnd } = input
+  const away = selectionStart ? 0 : value.length
+  input.setSelectionRange(away, away)
+  input.setSelectionRange(selectionStart, selectionEnd)
+}
+
+/** Bullets and numbers of a list: "● Name", "1.Name", but not "1.5 Name" or "74.ru". */
+const MARKS = /^\s*([•‣·*–—\u25a0-\u27bf-]|\d+[.)](?!\d|ru\b))\s*/gim
+
+/** The cells of a copied list or table, without marks and commas around them. */
+const entriesOf = (text: string) =>
+  text
+    .replace(/\p{Cf}/gu, '')
+    .replace(MARKS, '')
+    .split(/[\r\n\t;]/)
+    .map((entry) => entry.replace(/^[\s,]+|[\s,]+$/g, ''))
+    .filter(Boolean)
+
+/**
  * Call it after emitting a change. A click has already changed the input, but the parent may refuse the change or wait
  * for the server: this sets the input back to the current value.
  */

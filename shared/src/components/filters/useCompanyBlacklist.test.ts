@@ -82,6 +82,14 @@ it('finishes what was begun when another account becomes active, and takes no su
   expect(blacklist).toMatchObject({ companies: [], error: '' })
 })
 
+it('adds each of several names once; a comma belongs to a name', async () => {
+  const blacklist = await open()
+  blacklist.typed = 'Вектор; Рога и копыта;;Вектор ; Ромашка, Лютик и Ко'
+  await blacklist.add()
+  expect(blacklist.companies).toEqual(['Рога и Копыта', 'Вектор', 'Ромашка, Лютик и Ко'])
+  expect(changes()).toHaveLength(2)
+})
+
 it('takes the next name while the former one is on its way, and loses neither', async () => {
   const blacklist = await open()
   const add = (name: string) => {

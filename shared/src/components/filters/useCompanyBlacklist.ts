@@ -16,8 +16,13 @@ export const companyKey = (name: string): string => oneLine(name).toLocaleLowerC
 
 const isSame = (name: string) => (other: string) => companyKey(other) === companyKey(name)
 
-/** How long a run waits for companies that are being excluded. */
+/** The companies in a text with semicolons between them. A comma can belong to a name. */
+export const companiesIn = (text: string): string[] => text.split(';').map(oneLine).filter(Boolean)
+
+/** How long a run waits for companies that are being excluded, while nothing happens. */
 const START_MS = 15_000
+/** How many companies a message names. */
+const NAMED = 5
 
 /** What the user has done to the blacklist of an HH account and the server hasn't yet. */
 interface Change {
@@ -49,7 +54,7 @@ const shownLists = new Set<(change: Change) => void>()
 let latest: Promise<unknown> = Promise.resolve()
 
 /** Returns whether the server has the change afterwards, unless the user has changed their mind about the company. */
-function carryOut(change: Change, tellFailure = true): Promise<boolean> {
+function carryOut(change: Change): Promise<boolean> {
   const session = sessionEpoch.value
   forget(changesOf(change.account).filter(({ name }) => isSame(name)(change.name)))
   changes.add(change)
@@ -58,13 +63,21 @@ function carryOut(change: Change, tellFailure = true): Promise<boolean> {
     const problem = await send(change, () => session === sessionEpoch.value)
     if (!changes.delete(change)) return false
     if (!problem) return true
-    const failed = { ...change, problem }
-    changes.add(failed)
-    if (tellFailure) useToast().error(failuresText([failed]))
+    changes.add({ ...change, problem })
     return false
   })
   latest = end
   return end
+}
+
+/** The same for several changes of an account. One message tells of all that have failed. */
+async function carryOutAll(wanted: Change[]): Promise<boolean[]> {
+  const done = await Promise.all(wanted.map(carryOut))
+  const isWanted = ({ account, name }: Change) =>
+    wanted.some((change) => change.account === account && isSame(name)(change.name))
+  const refused = [...changes].filter((change) => hasFailed(change) && isWanted(change))
+  if (refused.length > 0) useToast().error(failuresText(refused))
+  return done
 }
 
 /** Returns why the server doesn't have the change afterwards; empty if it has. */
@@ -103,7 +116,8 @@ const failuresText = (failed: Change[]) =>
       const names = failed
         .filter((change) => change.problem === problem)
         .map(({ name, isAdded }) => (isAdded ? name : t('Удалить {p0}', { p0: name })))
-      return `${names.join(', ')}: ${problem}`
+      const shown = names.slice(0, NAMED).join(', ')
+      return `${names.length > NAMED ? `${shown}… (${names.length})` : shown}: ${problem}`
     })
     .join(' · ')
 
@@ -122,11 +136,16 @@ export const hasOpenExclusions = (): boolean => openChanges(activeHhAccount.valu
 export async function storeExclusions(account = activeHhAccount.value): Promise<string> {
   const session = sessionEpoch.value
   const missing = () => openChanges(account)
+  const underWay = () => missing().filter(isUnderWay).length
   const finish = async () => {
-    while (missing().some(isUnderWay)) await latest
+    while (underWay() > 0) await latest
   }
-  for (const change of missing().filter(hasFailed)) void carryOut({ ...change, problem: '' }, false)
-  await waitAtMost(START_MS, finish())
+  for (const change of missing().filter(hasFailed)) void carryOut({ ...change, problem: '' })
+  // A pasted list of companies can take a minute.
+  for (let before = Infinity; underWay() > 0 && underWay() < before;) {
+    before = underWay()
+    await waitAtMost(START_MS, finish())
+  }
   if (session !== sessionEpoch.value) return t('Вход закончился раньше. Войди и запусти ещё раз.')
   const silence = t('Сервер не отвечает, поэтому ничего не сделано. Попробуй ещё раз.')
   const reasons = failuresText(missing().map((change) => ({ ...change, problem: change.problem || silence })))
@@ -154,15 +173,19 @@ export function useCompanyBlacklist(account: () => number | null | undefined) {
   const own = computed(() => changesOf(account()))
   const failed = computed(() => own.value.filter(hasFailed))
 
-  const withChange = (names: string[], { name, isAdded }: Change) => {
-    const others = names.filter((other) => !isSame(name)(other))
-    if (!isAdded) return others
-    return others.length < names.length ? names : [...names, name]
+  const withChanges = (names: string[], done: Change[]) => {
+    const byKey = new Map(names.map((name) => [companyKey(name), name]))
+    for (const { name, isAdded } of done) {
+      const key = companyKey(name)
+      if (!isAdded) byKey.delete(key)
+      else if (!byKey.has(key)) byKey.set(key, name)
+    }
+    return [...byKey.values()]
   }
-  const companies = computed(() => list.data && own.value.filter(isUnderWay).reduce(withChange, list.data))
+  const companies = computed(() => list.data && withChanges(list.data, own.value.filter(isUnderWay)))
   const show = (change: Change) => {
     if (idOf(change.account) !== idOf(account())) return
-    list.update((names) => withChange(names, change))
+    list.update((names) => withChanges(names, [change]))
     // It may have been changed elsewhere, too.
     void list.refresh()
   }
@@ -181,17 +204,19 @@ export function useCompanyBlacklist(account: () => number | null | undefined) {
     { immediate: true, flush: 'sync' },
   )
 
-  const change = (name: string, isAdded: boolean) =>
-    carryOut({ account: account() ?? null, name, isAdded, problem: '' })
+  const change = (names: string[], isAdded: boolean) =>
+    carryOutAll(names.map((name) => ({ account: account() ?? null, name, isAdded, problem: '' })))
 
-  /** Adds the typed name. Returns it when it has been added, else an empty text. */
+  /** Adds what is typed. Returns the name if it is one and has been added, else an empty text. */
   async function add(): Promise<string> {
-    const name = oneLine(typed.value)
+    const names = companiesIn(typed.value)
     typed.value = ''
     // After a failed removal nobody can be sure that it is still there.
-    const isListed =
+    const isListed = (name: string) =>
       companies.value?.some(isSame(name)) && !failed.value.some((each) => isSame(name)(each.name))
-    return name && !isListed && (await change(name, true)) ? name : ''
+    const missing = names.filter((name) => !isListed(name))
+    const added = await change(missing, true)
+    return added.length === 1 && added[0] ? missing[0]! : ''
   }
 
   return reactive({
@@ -204,13 +229,13 @@ export function useCompanyBlacklist(account: () => number | null | undefined) {
     typed,
     /** What has gone wrong, by company. */
     error: computed(() => failuresText(failed.value)),
-    repeat: () => failed.value.forEach(({ name, isAdded }) => void change(name, isAdded)),
+    repeat: () => void carryOutAll(failed.value.map((change) => ({ ...change, problem: '' }))),
     dismiss() {
       forget(failed.value)
       void list.refresh({ tellFailure: true })
     },
     add,
-    remove: (name: string) => change(name, false),
+    remove: (name: string) => change([name], false),
   })
 }
 
