@@ -65,6 +65,24 @@ it(
     await expect.poll(() => page.evaluate(() => scrollY)).toBeGreaterThan(top)
     expect(await number.inputValue()).toBe('250')
 
+    // Numbers are text that is typed, corrected and taken back; the arrow keys count on.
+    const keys = ['Control+A', ...'1.500', 'ArrowLeft', 'Backspace', 'Control+Z', 'ArrowDown', 'Control+Z']
+    const shown: string[] = []
+    for (const key of keys) {
+      await keyboard.press(key)
+      shown.push(await number.inputValue())
+    }
+    expect(shown.slice(5)).toEqual(['1.500', '1.500', '1.50', '1.500', '200', '1.500'])
+    // When the user has left the field, it shows another text, into which Ctrl+Z brings nothing of the former one. Nor
+    // does it go on in another field.
+    const query = page.getByRole('textbox', { name: 'Поисковый запрос' }).first()
+    await query.press('End')
+    await keyboard.type('!')
+    await number.press('End')
+    const typed = [...Array<string>(5).fill('Backspace'), ...'90 000', 'Tab', 'Shift+Tab']
+    for (const key of [...typed, ...Array<string>(8).fill('Control+Z')]) await keyboard.press(key)
+    expect([await number.inputValue(), (await query.inputValue()).at(-1)]).toEqual(['90000', '!'])
+
     // A text without controls that is longer than its dialog can be scrolled without a mouse.
     await page.setViewportSize({ width: 1000, height: 320 })
     await page.getByRole('button', { name: 'Подсказка: режим поиска' }).first().press('Enter')

@@ -1,6 +1,6 @@
-import { mount } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { describe, expect, it, vi } from 'vitest'
-import { h } from 'vue'
+import { h, nextTick, ref } from 'vue'
 import AppButton from './AppButton.vue'
 import NumberField from './NumberField.vue'
 import RadioMark from './RadioMark.vue'
@@ -102,6 +102,37 @@ describe('NumberField', () => {
     input.element.value = '25'
     await input.trigger('change')
     await vi.waitFor(() => expect(input.element.value).toBe('10'))
+  })
+
+  it('leaves what is typed alone until the user leaves it, and what is no number also then', async () => {
+    const amount = ref<number | null>(5)
+    const field = mount(
+      () =>
+        h(NumberField, {
+          modelValue: amount.value,
+          'onUpdate:modelValue': (value: number | null) =>
+            void (amount.value = value && Math.min(value, 200_000)),
+        }),
+      { attachTo: document.body },
+    )
+    const { element } = field.get('input')
+    const type = async (text: string) => {
+      element.focus()
+      element.value = text
+      await field.get('input').trigger('input')
+      const whileTyping = [element.value, amount.value]
+      element.blur()
+      await flushPromises()
+      return [...whileTyping, element.value]
+    }
+    expect(await type('150.000')).toEqual(['150.000', 150_000, '150000'])
+    expect(await type('300 000')).toEqual(['300 000', 200_000, '200000'])
+    expect(await type('от 100 до 200')).toEqual(['от 100 до 200', null, 'от 100 до 200'])
+    expect(field.get('[role=alert]').text()).toBe('Здесь нужно число.')
+    // For example by a button that removes all filters.
+    amount.value = 2.5
+    await nextTick()
+    expect(element.value).toBe('2,5')
   })
 
   it('counts within its bounds', async () => {

@@ -39,14 +39,6 @@ export function useControlAttrs() {
 }
 
 /**
- * A `wheel` listener for inputs. The browser lets the wheel change a focused number field; without the focus, the page
- * scrolls instead.
- */
-export function keepNumber({ currentTarget: input }: Event) {
-  if (input instanceof HTMLInputElement && input.type === 'number') input.blur()
-}
-
-/**
  * A `beforeinput` listener for a field with a list. Each pasted line becomes an entry, with `separator` between them: by
  * itself the browser would put blanks in place of the line breaks.
  */

@@ -276,7 +276,7 @@ it('looks for the recruiter of the vacancy that it was opened for', async () => 
   const vacancy = { vacancy_title: 'Аналитик', vacancy_url: 'https://hh.ru/vacancy/1' }
   await open([], { company: ' Маяк ', role: 'recruiter', ...vacancy })
   expect(page.text()).toContain('по вакансии «Аналитик»')
-  await page.get('input[type=number]').setValue('')
+  await page.get('[role=spinbutton]').setValue('')
   await page.get('form').trigger('submit')
   await settle()
   const search = { mode: 'discover', company: 'Маяк', role: 'recruiter', limit: '', sequence: 'after_apply' }

@@ -105,11 +105,6 @@ export function useChatReplies(reportError: (message: string) => void, scopeVers
     if (hasSession.value) maxSave.save(maxMessages.value)
   }
 
-  /** A field that is left empty shows the number that holds. */
-  function showMax({ target }: Event): void {
-    ;(target as HTMLInputElement).value = String(maxMessages.value)
-  }
-
   /** Rejects unless the server holds the wishes that were shown. */
   async function storePrompt(): Promise<void> {
     const sent = prompt.value
@@ -155,7 +150,6 @@ export function useChatReplies(reportError: (message: string) => void, scopeVers
     hydrate,
     toggle,
     setMax,
-    showMax,
     storePrompt,
     savePrompt,
   })
