@@ -7,10 +7,9 @@ export interface NumberLimits {
   step: number | 'any'
 }
 
-/** How many steps lead from `min` to a number. */
-function stepsTo(value: number, { min = 0, step }: NumberLimits): number {
-  if (step === 'any') return value - min
-  const steps = (value - min) / step
+/** How many steps lead from `start` to a number. */
+function stepsTo(value: number, start: number, step: number): number {
+  const steps = (value - start) / step
   const whole = Math.round(steps)
   // 0.3 isn't exactly three times 0.1.
   return Math.abs(steps - whole) < 1e-4 ? whole : steps
@@ -23,15 +22,19 @@ export function numberProblem(value: number | null, limits: NumberLimits): strin
   const { min = -Infinity, max = Infinity, step } = limits
   if (value < min) return t('Не меньше {p0}.', { p0: min })
   if (value > max) return t('Не больше {p0}.', { p0: max })
-  return step === 'any' || Number.isInteger(stepsTo(value, limits)) ? '' : t('С шагом {p0}.', { p0: step })
+  if (step === 'any' || Number.isInteger(stepsTo(value, limits.min ?? 0, step))) return ''
+  return t('С шагом {p0}.', { p0: step })
 }
 
 /** The number that an arrow leads to: up (1) or down (-1) to the next full step, within the limits. */
 export function nextNumber(value: number, by: 1 | -1, limits: NumberLimits): number {
   const { min = -Infinity, max = Infinity, step } = limits
-  const steps = stepsTo(value, limits)
-  const full = by > 0 ? Math.floor(steps) + 1 : Math.ceil(steps) - 1
-  const next = step === 'any' ? value + by : (limits.min ?? 0) + full * step
+  let next = value + by
+  if (step !== 'any') {
+    const start = limits.min ?? 0
+    const steps = stepsTo(value, start, step)
+    next = start + step * (by > 0 ? Math.floor(steps) + 1 : Math.ceil(steps) - 1)
+  }
   // 0.1 + 0.2 isn't exactly 0.3.
   return Math.min(max, Math.max(min, Number(next.toPrecision(15))))
 }
