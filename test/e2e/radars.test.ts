@@ -15,6 +15,15 @@ it('runs a saved search at its minute, by the computer’s clock, and reports wh
   await page.getByLabel('Час').fill(String(local.getUTCHours()))
   await page.getByLabel('Минута').fill(String(local.getUTCMinutes()))
   await button(day).click()
+  const filters = page.getByRole('button', { name: /^Фильтры запуска/ })
+  await filters.click()
+  await page.getByLabel('Зарплата от').fill('80000-90000')
+  await filters.click()
+  // What is wrong in a closed section opens it.
+  await button('Создать запуск').click()
+  // Between two steps of the arrows.
+  await page.getByLabel('Зарплата от').fill('87 500')
+  await filters.click()
   await button('Создать запуск').click()
   await radar.getByText(local.toISOString().slice(11, 16)).waitFor()
   await radar.getByRole('button', { name: 'Изменить' }).click()
