@@ -82,7 +82,7 @@ it('reads pasted columns as lists', async () => {
   await paste('Название компании', companies.map((name, at) => `${at + 1}. ${name}\r\n`).join(''))
   await page.keyboard.press('Enter')
   await page.getByRole('button', { name: 'Удалить Компания «Ромашка, 19»' }).waitFor()
-  await paste('Исключить слова', '•\tстажёр\n●senior')
+  await paste('Исключить слова', '▪\ufe0e стажёр\n1️⃣ senior')
   // Ctrl+Z takes back only what was typed after the list; the started run shows it.
   await page.keyboard.type('x')
   await page.keyboard.press('Control+Z')
