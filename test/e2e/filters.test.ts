@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { type App, openApp, sentToSidecar } from './harness/openApp'
+import { pasteInto } from './harness/pasteInto'
 
 /** Filters that an earlier version of the application may have stored. */
 async function store(app: App, board: string, filters: unknown) {
@@ -71,12 +72,7 @@ it('starts nothing and overwrites nothing while the stored filters cannot be rea
 it('reads pasted columns as lists', async () => {
   const app = await openApp({ route: '/run', scenario: 'empty' })
   const { page } = app
-  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
-  const paste = async (name: string, text: string) => {
-    await page.getByLabel(name).click()
-    await page.evaluate((copied) => navigator.clipboard.writeText(copied), text)
-    await page.keyboard.press('Control+V')
-  }
+  const paste = (label: string, text: string) => pasteInto(page, label, text)
   await page.getByRole('button', { name: /^Фильтры/ }).click()
   const companies = Array.from({ length: 20 }, (_, number) => `Компания «Ромашка, ${number}»`)
   await paste('Название компании', companies.map((name, at) => `${at + 1}. ${name}\r\n`).join(''))

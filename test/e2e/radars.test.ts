@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { until } from '../../scripts/lib/app.mjs'
 import { openApp } from './harness/openApp'
+import { pasteInto } from './harness/pasteInto'
 
 it('runs a saved search at its minute, by the computer’s clock, and reports what came of it', async () => {
   const { page, service } = await openApp({ scenario: 'empty', route: '/radars', env: { TZ: 'Etc/GMT-14' } })
@@ -23,6 +24,10 @@ it('runs a saved search at its minute, by the computer’s clock, and reports wh
   await button('Создать запуск').click()
   // Between two steps of the arrows.
   await page.getByLabel('Зарплата от').fill('87 500')
+  const words = Array.from({ length: 60 }, (_, number) => `стажёр${number}`)
+  await pasteInto(page, 'Исключить слова', words.join('\n'))
+  await page.getByText('здесь не больше 500 символов').waitFor()
+  expect(await page.getByLabel('Исключить слова').inputValue()).toBe(words.slice(0, 51).join(', '))
   await filters.click()
   await button('Создать запуск').click()
   await radar.getByText(local.toISOString().slice(11, 16)).waitFor()

@@ -1,4 +1,6 @@
 import { type AriaAttributes, computed, nextTick, useAttrs } from 'vue'
+import { useToast } from '@shared/composables/useToast'
+import { t } from '@shared/i18n'
 
 /** Attributes and listeners that a switch, check box or radio button passes on to its input. */
 export interface MarkAttributes extends AriaAttributes {
@@ -40,25 +42,37 @@ export function useControlAttrs() {
 
 /**
  * A `beforeinput` listener for a field with a list. Each pasted line becomes an entry, with `separator` between them: by
- * itself the browser would put blanks in place of the line breaks.
+ * itself the browser would put blanks in place of the line breaks. Entries that don't fit into the field are left out: the
+ * browser would cut one in the middle, and "ан" excludes every "аналитик".
  */
 export function pasteEntries(event: InputEvent, separator: string) {
-  const { data } = event
-  if (!data || !event.cancelable || !/[\n\t]/.test(data.trim())) return
+  const { data, inputType } = event
+  if (!data || !event.cancelable || inputType === 'insertText') return
   const input = event.target as HTMLInputElement
-  const { value, selectionStart, selectionEnd } = input
-  const before = value.slice(0, selectionStart ?? 0).trim()
-  const after = value.slice(selectionEnd ?? 0).trim()
+  const { value, selectionStart, selectionEnd, maxLength } = input
+  const before = value.slice(0, selectionStart ?? 0)
+  const after = value.slice(selectionEnd ?? 0)
+  const room = maxLength < 0 ? Infinity : maxLength - before.length - after.length
+  if (!/[\n\t]/.test(data.trim()) && data.length <= room) return
   const sign = separator.trim()
-  let text = entriesOf(data).join(separator)
-  if (before && !before.endsWith(sign)) text = separator + text
-  if (after && !after.startsWith(sign)) text += separator
+  const start = before.trim() && !before.trim().endsWith(sign) ? separator : ''
+  const end = after.trim() && !after.trim().startsWith(sign) ? separator : ''
+  const free = room - start.length - end.length
+  let list = entriesOf(data).join(separator)
   event.preventDefault()
+  if (list.length > free) {
+    list = list.slice(0, Math.max(0, list.lastIndexOf(sign, free)))
+    tellRest(maxLength)
+  }
+  if (!list) return
   // Ctrl+Z takes back the list, but not what is typed before or after it.
   endUndoStep(input)
-  document.execCommand('insertText', false, text)
+  document.execCommand('insertText', false, start + list + end)
   endUndoStep(input)
 }
+
+const tellRest = (limit: number) =>
+  useToast().error(t('Поместилось не всё: здесь не больше {p0} символов.', { p0: limit }))
 
 /** Moves the cursor away and back. */
 function endUndoStep(input: HTMLInputElement) {
