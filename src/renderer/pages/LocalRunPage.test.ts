@@ -1,8 +1,10 @@
 import { mount, type VueWrapper } from '@vue/test-utils'
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
+import { effectScope } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { initAuth } from '@/auth'
 import { resetRunStore, useRunStore } from '@/stores/run'
+import { useCompanyBlacklist } from '@shared/components/filters/useCompanyBlacklist'
 import { useToastState } from '@shared/composables/useToast'
 import { dismissToasts } from '../../../test/ui/dismissToasts'
 import { json } from '../../../test/ui/fakeService'
@@ -107,6 +109,32 @@ it('adds one task for a double press, however quick the answer', async () => {
   await settle(1000)
   await start(page)
   expect(startedWith()).toHaveLength(2)
+})
+
+it('waits for companies that were excluded on another page, unless the service says nothing', async () => {
+  let answer: (reply: object) => void = () => {}
+  sidecar.on['POST /api/blacklist'] = () => new Promise((resolve) => (answer = resolve))
+  const scope = effectScope()
+  onTestFinished(() => scope.stop())
+  const blacklist = scope.run(() => useCompanyBlacklist(() => null))!
+  blacklist.typed = 'Вектор; Кедр'
+  void blacklist.add()
+  const page = await openPage()
+  await field(page, 'Поисковый запрос').setValue('аналитик')
+  await start(page)
+  expect(page.text()).toContain('сохраняем чёрный список')
+  expect(startedWith()).toEqual([])
+  // The second one stays without an answer.
+  answer({ ok: true })
+  await settle(14_000)
+  await start(page)
+  expect(startedWith()).toEqual([])
+  await settle(2000)
+  await start(page)
+  expect(startedWith()).toHaveLength(1)
+  expect(page.text()).toContain('сохраняем чёрный список')
+  answer({ ok: true })
+  await settle()
 })
 
 it('starts with the letters of the chosen board, whatever was chosen before', async () => {

@@ -20,7 +20,7 @@ const isSame = (name: string) => (other: string) => companyKey(other) === compan
 export const companiesIn = (text: string): string[] => text.split(';').map(oneLine).filter(Boolean)
 
 /** How long a run waits for companies that are being excluded, while nothing happens. */
-const START_MS = 15_000
+export const SILENCE_MS = 15_000
 /** How many companies a message names. */
 const NAMED = 5
 
@@ -125,6 +125,9 @@ const failuresText = (failed: Change[]) =>
 const openChanges = (account: number | null | undefined) =>
   account === undefined ? [...changes] : changesOf(account)
 
+/** How many changes of blacklists are on their way to the server. */
+export const countChanges = (): number => [...changes].filter(isUnderWay).length
+
 /** Whether the user has changed the active account's blacklist and the server doesn't know it yet. */
 export const hasOpenExclusions = (): boolean => openChanges(activeHhAccount.value).length > 0
 
@@ -144,7 +147,7 @@ export async function storeExclusions(account = activeHhAccount.value): Promise<
   // A pasted list of companies can take a minute.
   for (let before = Infinity; underWay() > 0 && underWay() < before;) {
     before = underWay()
-    await waitAtMost(START_MS, finish())
+    await waitAtMost(SILENCE_MS, finish())
   }
   if (session !== sessionEpoch.value) return t('Вход закончился раньше. Войди и запусти ещё раз.')
   const silence = t('Сервер не отвечает, поэтому ничего не сделано. Попробуй ещё раз.')

@@ -1,7 +1,8 @@
-import { computed, reactive, watch } from 'vue'
+import { computed, reactive, ref, watch } from 'vue'
 import { boardSignIn } from '@/lib/boardSignIn'
 import { isSidecarHanging, type PlatformKey, type SidecarClient } from '@/lib/SidecarClient'
 import { useRunStore } from '@/stores/run'
+import { countChanges, SILENCE_MS } from '@shared/components/filters/useCompanyBlacklist'
 import { useLoad } from '@shared/composables/useLoad'
 import { useToast } from '@shared/composables/useToast'
 import { t } from '@shared/i18n'
@@ -28,6 +29,26 @@ export function useBoardConnections() {
     async () => (await connect()).hhServerBlacklist(),
     () => 'no answer',
     { perHhAccount: true },
+  )
+
+  /** Companies have been excluded on another page, and the sidecar doesn't know them yet. */
+  const excluding = ref(false)
+  /** A start no longer waits for that, since the server says nothing. */
+  const isServerSilent = ref(false)
+  watch(
+    countChanges,
+    async (count, before, onCleanup) => {
+      if (count > 0) {
+        if (!before) isServerSilent.value = false
+        excluding.value = true
+        const silence = setTimeout(() => (isServerSilent.value = true), SILENCE_MS)
+        onCleanup(() => clearTimeout(silence))
+      } else if (before) {
+        await serverBlacklist.refresh()
+        excluding.value = countChanges() > 0
+      }
+    },
+    { immediate: true },
   )
 
   async function connect(): Promise<SidecarClient> {
@@ -66,6 +87,8 @@ export function useBoardConnections() {
     serverBlacklist: computed(() => serverBlacklist.data ?? []),
     serverBlacklistLoading: computed(() => serverBlacklist.loading),
     serverBlacklistFailed: computed(() => serverBlacklist.error !== ''),
+    excluding,
+    awaitsExclusions: computed(() => excluding.value && !isServerSilent.value),
     isPlatformConnected,
     refreshPlatformSessions,
   })

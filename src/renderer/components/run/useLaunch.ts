@@ -51,12 +51,13 @@ export function useLaunch({ boards, accounts, linkedInLetter }: Settings) {
   const hasSearch = computed(
     () => store.form.query.trim() !== '' && isValidTargetVacancies(store.form.targetVacancies),
   )
-  /** What the user still has to do before the start. */
+  /** What still has to be done before the start. */
   const missing = computed(() => {
     if (boards.loading || boards.failed) return null
     if (!boards.isPlatformConnected(store.form.platform)) return 'board'
     if (!store.form.query.trim()) return 'query'
-    return store.form.platform === 'hh' && !accounts.letter.ready ? 'letter' : null
+    if (store.form.platform !== 'hh') return null
+    return !accounts.letter.ready ? 'letter' : boards.excluding ? 'companies' : null
   })
   const canStart = computed(
     () =>
@@ -65,7 +66,8 @@ export function useLaunch({ boards, accounts, linkedInLetter }: Settings) {
       !locked.value &&
       !accounts.saving &&
       hasSearch.value &&
-      (store.form.platform !== 'hh' || (store.hhAccounts.list !== null && accounts.letter.ready)),
+      (store.form.platform !== 'hh' ||
+        (store.hhAccounts.list !== null && accounts.letter.ready && !boards.awaitsExclusions)),
   )
 
   async function retryPlatformFilters(): Promise<void> {
