@@ -69,7 +69,7 @@ it('starts nothing and overwrites nothing while the stored filters cannot be rea
   expect(await sentToSidecar(app, 'POST', '/tasks')).toEqual([])
 })
 
-it('reads pasted columns as lists', async () => {
+it('reads pasted columns as lists, and a range as no number', async () => {
   const app = await openApp({ route: '/run', scenario: 'empty' })
   const { page } = app
   const paste = (label: string, text: string) => pasteInto(page, label, text)
@@ -82,11 +82,15 @@ it('reads pasted columns as lists', async () => {
   // Ctrl+Z takes back only what was typed after the list; the started run shows it.
   await page.keyboard.type('x')
   await page.keyboard.press('Control+Z')
+  await paste('От, ₽', '150 000 ₽')
+  await paste('От, ₽', ' – 200 000 ₽')
 
   await start(page, 'аналитик')
   await expect.poll(() => sentToSidecar(app, 'POST', '/tasks')).toHaveLength(1)
   const [task] = await sentToSidecar(app, 'POST', '/tasks')
-  expect(task).toMatchObject({ params: { filters: { exclude_keywords: 'стажёр, senior' } } })
+  expect(task).toMatchObject({
+    params: { filters: { exclude_keywords: 'стажёр, senior', salary_min: 150_000 } },
+  })
   expect(await app.sidecar('/hh-accounts')).toMatchObject({
     accounts: [{ blacklisted_companies: companies }],
   })

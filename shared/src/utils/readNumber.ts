@@ -6,8 +6,11 @@ const BEFORE = /^(?!\D*(тыс|млн))(\D*\p{L}\D*|[^\d.,−-]+)/iu
 const AFTER = /\s*(?![кkтtмm]+(?!\p{L})|тр(?!\p{L})|ты[срщ]|th|мил|мл|mil|ml|bil|bn)[^\d\s.,−–-]\D*$/iu
 /** Longer texts aren't numbers, and would take long to read. */
 const LONGEST = 200
-/** Blanks of every kind, and invisible characters. Where two blanks meet, something between them may be missing. */
-const BLANKS = /(?<!\s)\s(?!\s)|\p{Cf}/gu
+/**
+ * Blanks of every kind, and invisible characters. Where two blanks meet, something between them may be missing; a tab or a
+ * new line separates two numbers.
+ */
+const BLANKS = /(?<!\s)[^\S\t\r\n](?!\s)|\p{Cf}/gu
 /** A dot or comma separates thousands if exactly three digits follow, and more than a zero precedes: "0.125". */
 const WITH_THOUSANDS = /^-?0*[1-9]\d*([.,]\d{3}(?!\d))+/
 
