@@ -64,10 +64,13 @@ export function pasteEntries(event: InputEvent, separator: string) {
     list = list.slice(0, Math.max(0, list.lastIndexOf(sign, free)))
     tellRest(maxLength)
   }
-  if (!list) return
-  // Ctrl+Z takes back the list, but not what is typed before or after it.
+  if (list) insertText(input, start + list + end)
+}
+
+/** Inserts a text at the cursor. Ctrl+Z takes it back, but not what is typed before or after it. */
+export function insertText(input: HTMLInputElement, text: string) {
   endUndoStep(input)
-  document.execCommand('insertText', false, start + list + end)
+  document.execCommand('insertText', false, text)
   endUndoStep(input)
 }
 
