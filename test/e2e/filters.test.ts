@@ -84,6 +84,8 @@ it('reads pasted columns as lists, and a range as no number', async () => {
   await page.keyboard.press('Control+Z')
   await paste('От, ₽', '150 000 ₽')
   await paste('От, ₽', ' – 200 000 ₽')
+  await paste('Поисковый запрос', 'аналитик '.repeat(200))
+  await page.getByText('Поместилось не всё').waitFor()
 
   await start(page, 'аналитик')
   await expect.poll(() => sentToSidecar(app, 'POST', '/tasks')).toHaveLength(1)

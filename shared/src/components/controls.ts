@@ -74,6 +74,17 @@ export function insertText(input: HTMLInputElement, text: string) {
   endUndoStep(input)
 }
 
+/** A `beforeinput` listener: the browser cuts a pasted text that doesn't fit into the field, and doesn't say so. */
+export function tellCut({ data, inputType, target }: InputEvent) {
+  const { value, selectionStart, selectionEnd, maxLength } = target as HTMLInputElement | HTMLTextAreaElement
+  if (!data || !inputType.startsWith('insertFrom') || maxLength < 0) return
+  const kept = value.length - (selectionEnd ?? 0) + (selectionStart ?? 0)
+  const lines = data.replaceAll('\r\n', '\n')
+  // An `input` leaves out the line breaks at the end.
+  const text = target instanceof HTMLInputElement ? lines.replace(/\n+$/, '') : lines
+  if (kept + text.length > maxLength) tellRest(maxLength)
+}
+
 const tellRest = (limit: number) =>
   useToast().error(t('Поместилось не всё: здесь не больше {p0} символов.', { p0: limit }))
 
