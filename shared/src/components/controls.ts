@@ -76,8 +76,9 @@ export function insertText(input: HTMLInputElement, text: string) {
 
 /** A `beforeinput` listener: the browser cuts a pasted text that doesn't fit into the field, and doesn't say so. */
 export function tellCut({ data, inputType, target }: InputEvent) {
+  if (!data || !inputType.startsWith('insertFrom')) return
   const { value, selectionStart, selectionEnd, maxLength } = target as HTMLInputElement | HTMLTextAreaElement
-  if (!data || !inputType.startsWith('insertFrom') || maxLength < 0) return
+  if (maxLength < 0) return
   const kept = value.length - (selectionEnd ?? 0) + (selectionStart ?? 0)
   const lines = data.replaceAll('\r\n', '\n')
   // An `input` leaves out the line breaks at the end.
