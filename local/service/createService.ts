@@ -1,7 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { loadScenario } from '../scenarios'
-import { answerCrossOrigin } from '../shared/crossOrigin'
 import { Faults } from '../shared/faults'
 import { HANDLED, listen, openCall, parseJson, readBytes, Refusal, sendJson } from '../shared/http'
 import { apiEndpoints } from './api'
@@ -15,18 +14,6 @@ import { publicWebsite } from './website/publicWebsite'
 
 /** Like a web server in front of the service, larger bodies are refused with an HTML page. */
 const MAX_BODY_BYTES = 10 * 1024 * 1024
-
-const CROSS_ORIGIN = {
-  allowed: [
-    'Authorization',
-    'Content-Type',
-    'Idempotency-Key',
-    'X-Client-Platform',
-    'X-Client-Version',
-    'X-Client-Build',
-  ],
-  exposed: ['Retry-After', 'Content-Disposition'],
-}
 
 export interface RunningService {
   port: number
@@ -52,7 +39,6 @@ export async function createService(options: {
   const api = new Api(service, apiEndpoints(service))
 
   async function handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    if (answerCrossOrigin(request, response, CROSS_ORIGIN)) return
     if (Number(request.headers['content-length']) > MAX_BODY_BYTES) {
       // Reads the whole body first: a browser that is cut off while sending never sees the answer.
       for await (const chunk of request) void chunk

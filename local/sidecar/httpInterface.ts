@@ -1,13 +1,10 @@
 import { timingSafeEqual } from 'node:crypto'
 import type { IncomingMessage, ServerResponse } from 'node:http'
-import { answerCrossOrigin } from '../shared/crossOrigin'
 import { Faults } from '../shared/faults'
 import { HANDLED, openCall, readJson, Refusal, Router, sendJson } from '../shared/http'
 import { noteLanguage } from './language'
 
-const CROSS_ORIGIN = { allowed: ['Content-Type', 'X-Local-Token'] }
-
-/** Handles all requests: CORS, the access token, faults for tests, then the route's handler. */
+/** Handles all requests: the access token, faults for tests, then the route's handler. */
 export class HttpInterface {
   readonly routes = new Router()
   readonly #faults = new Faults()
@@ -23,7 +20,6 @@ export class HttpInterface {
   }
 
   readonly handle = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
-    if (answerCrossOrigin(request, response, CROSS_ORIGIN)) return
     const call = openCall(request, response)
     const { method, path, query, headers } = call
     const page = this.#pages.find(method, path)

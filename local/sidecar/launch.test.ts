@@ -34,16 +34,6 @@ it('serves only the token of its start, and a page without an origin', async () 
   expect(await status('/health', { 'X-Local-Token': token })).toBe(200)
   expect(await status('/events', { 'X-Local-Token': token })).toBe(401)
   expect(await status(`/events?token=${token}`)).toBe(200)
-
-  const preflight = await fetch(`${base}/tasks`, {
-    method: 'OPTIONS',
-    headers: { Origin: 'null', 'Access-Control-Request-Headers': 'x-local-token' },
-  })
-  expect(preflight.status).toBe(204)
-  expect(preflight.headers.get('access-control-allow-origin')).toBe('null')
-  expect(preflight.headers.get('access-control-allow-headers')).toContain('X-Local-Token')
-  const foreign = await fetch(`${base}/health`, { headers: { Origin: 'https://example.com' } })
-  expect(foreign.headers.get('access-control-allow-origin')).toBeNull()
 })
 
 it('shows its token to no other user of the computer', async () => {

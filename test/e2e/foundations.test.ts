@@ -66,6 +66,16 @@ it('says once that the network, or the service, is away, and goes on when it is 
   await button('Всегда').waitFor()
 })
 
+it('takes the page of a proxy for a broken connection, and signs nobody out', async () => {
+  await open('/account/profile')
+  await link('Автоматизация').waitFor()
+  await fault({ path: '/api/*', status: 401, headers: { 'Content-Type': 'text/html' } })
+  await link('Автоматизация').click()
+  await says('Нет связи с сервером')
+  await fetch(`${app.service.origin}/__control/faults`, { method: 'DELETE' })
+  await button('Всегда').waitFor()
+})
+
 it('keeps unsaved settings through a refusal, a page that does not load, and the way back', async () => {
   await open('/account/profile')
   const name = page.getByLabel('Имя')

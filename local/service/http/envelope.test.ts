@@ -9,19 +9,7 @@ afterAll(() => service.close())
 
 const key = (id: string) => ({ 'Idempotency-Key': `operation-${id}` })
 
-it('lets pages from files read its answers, and no website', async () => {
-  const ask = (Origin: string) => service.call('GET /api/health', undefined, { Origin })
-  expect((await ask('null')).headers.get('access-control-allow-origin')).toBe('null')
-  expect((await ask('https://evil.example')).headers.get('access-control-allow-origin')).toBeNull()
-
-  const preflight = await fetch(`${service.origin}/api/settings`, {
-    method: 'OPTIONS',
-    headers: { Origin: 'null' },
-  })
-  expect(preflight.status).toBe(204)
-  expect(preflight.headers.get('access-control-allow-headers')).toContain('Idempotency-Key')
-
-  // Commands for tests are refused to every page.
+it('takes commands for tests from no page', async () => {
   const control = await fetch(`${service.origin}/__control/token`, { headers: { Origin: 'null' } })
   expect(control.status).toBe(403)
 })
@@ -74,11 +62,7 @@ it.each([
 })
 
 it('turns away a body that is too large with a page, as the front of the service does', async () => {
-  const answer = await service.call(
-    'POST /api/feedback',
-    { message: 'я'.repeat(6_000_000) },
-    { Origin: 'null' },
-  )
+  const answer = await service.call('POST /api/feedback', { message: 'я'.repeat(6_000_000) })
   expect(answer).toMatchObject({ status: 413, body: { text: expect.stringContaining('413') } })
 })
 
@@ -123,9 +107,8 @@ it('carries a request out whose answer gets lost', async () => {
 it('fails as a test asks, and lists the requests that arrived', async () => {
   const busy = { path: '/api/models', times: 1, status: 429, headers: { 'Retry-After': '30' }, body: {} }
   await service.control('/faults', busy)
-  const refused = await service.call('GET /api/models', undefined, { Origin: 'null' })
+  const refused = await service.call('GET /api/models')
   expect([refused.status, refused.headers.get('retry-after')]).toEqual([429, '30'])
-  expect(refused.headers.get('access-control-allow-origin')).toBe('null')
   expect((await service.call('GET /api/models')).status).toBe(200)
   const { requests } = await service.control('/requests?path=/api/models')
   expect(requests).toMatchObject([{ headers: { 'x-client-version': '1.1.24' } }, { method: 'GET' }])

@@ -1,5 +1,6 @@
 import { pathToFileURL } from 'node:url'
 import type Protocol from 'devtools-protocol'
+import { letPageRead, SERVER_REQUESTS } from './letPageRead'
 import { readPageFile } from './pageFiles'
 import type { PageSession } from './PageSession'
 import type { WindowEvents } from './types'
@@ -43,11 +44,12 @@ export async function servePage(session: PageSession, indexFile: string, rules: 
   }
 
   session.on('Fetch.requestPaused', (request) => {
-    respond(request).catch(() => {
+    const isServed = request.resourceType !== 'XHR' || request.request.url.startsWith('file:')
+    ;(isServed ? respond(request) : letPageRead(session, request)).catch(() => {
       // The page has cancelled the request.
     })
   })
   await session.send('Fetch.enable', {
-    patterns: [{ urlPattern: 'file://*' }, { urlPattern: '*', resourceType: 'Document' }],
+    patterns: [{ urlPattern: 'file://*' }, { urlPattern: '*', resourceType: 'Document' }, ...SERVER_REQUESTS],
   })
 }
