@@ -120,6 +120,6 @@ it('gives up a call that is never answered, except for the health check of a new
   expect(ended).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(100_000)
   expect(ended.mock.calls).toEqual([['answers'], ['start']])
-  await vi.advanceTimersByTimeAsync(200_000)
+  await vi.advanceTimersByTimeAsync(30 * 60_000)
   expect(ended.mock.calls).toEqual([['answers'], ['start'], ['profile']])
 })

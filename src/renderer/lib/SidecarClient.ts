@@ -68,15 +68,16 @@ export type * from './sidecar/runRecords'
 export type * from './sidecar/writingRecords'
 
 /**
- * For requests that the sidecar answers at once. Starts and settings are locked meanwhile, and a hanging sidecar is
- * restarted only much later.
+ * For requests that the sidecar answers at once. Settings are locked meanwhile, and a hanging sidecar is restarted only
+ * much later.
  */
 const ANSWER_TIMEOUT_MS = 15_000
+/** For starts. Some wait for the service or a browser, and one that seems to have failed would be made twice. */
+const START_TIMEOUT_MS = 60_000
 /** For reading a profile. Pages wait for it with their controls disabled, and a browser can hang. */
 const READING_TIMEOUT_MS = 180_000
 /** For writing sections of a profile, and for adding entries to it, of which there can be a dozen. */
-const WRITING_TIMEOUT_MS = 300_000
-const ADDING_TIMEOUT_MS = 600_000
+const WRITING_TIMEOUT_MS = 30 * 60_000
 /** For looking at every open application on the job boards. The funnel's button is busy until then. */
 const STATUS_CHECK_TIMEOUT_MS = 600_000
 
@@ -114,7 +115,7 @@ export class SidecarClient extends SidecarTransport {
 
   /** `started` is false while a download already runs. */
   browserInstall(): Promise<{ started: boolean }> {
-    return this.post('/browser/install')
+    return this.start('/browser/install')
   }
 
   browserStatus(): Promise<BrowserInstallStatus> {
@@ -135,7 +136,7 @@ export class SidecarClient extends SidecarTransport {
 
   /** Throws with status 404 when the sidecar has no scheduler, and with 409 and a code on a conflict. */
   createTask(task: NewTask): Promise<TaskAnswer> {
-    return this.post('/tasks', task)
+    return this.start('/tasks', task)
   }
 
   cancelTask(taskId: string): Promise<TaskAnswer> {
@@ -144,12 +145,12 @@ export class SidecarClient extends SidecarTransport {
 
   /** Queues the task again under the same id. */
   retryTask(taskId: string): Promise<TaskAnswer> {
-    return this.post(`/tasks/${encodeURIComponent(taskId)}/retry`)
+    return this.start(`/tasks/${encodeURIComponent(taskId)}/retry`)
   }
 
   /** Returns a new task that continues the old one. */
   recoverTaskResume(taskId: string, resumePath: string): Promise<TaskAnswer> {
-    return this.post(`/tasks/${encodeURIComponent(taskId)}/recover-resume`, {
+    return this.start(`/tasks/${encodeURIComponent(taskId)}/recover-resume`, {
       resume_path: resumePath,
     })
   }
@@ -157,7 +158,7 @@ export class SidecarClient extends SidecarTransport {
   // The single run from before the scheduler; the review run still uses it.
 
   runStart(params: ApplyParams): Promise<StartAnswer> {
-    return softConflict(this.post('/run/start', params))
+    return softConflict(this.start('/run/start', params))
   }
 
   async runCancel(): Promise<void> {
@@ -193,7 +194,7 @@ export class SidecarClient extends SidecarTransport {
   // The review queue: collect first, then apply to the chosen ones.
 
   reviewCollect(params: ReviewCollectParams): Promise<StartAnswer> {
-    return softConflict(this.post('/review/collect', params))
+    return softConflict(this.start('/review/collect', params))
   }
 
   reviewStatus(): Promise<ReviewStatus> {
@@ -202,7 +203,7 @@ export class SidecarClient extends SidecarTransport {
 
   reviewStart(selectedIds: string[], useCoverLetter: boolean, resumePath?: string): Promise<StartAnswer> {
     return softConflict(
-      this.post('/review/start', {
+      this.start('/review/start', {
         selected_ids: selectedIds,
         use_cover_letter: useCoverLetter,
         resume_path: resumePath || undefined,
@@ -213,7 +214,7 @@ export class SidecarClient extends SidecarTransport {
   // Networking.
 
   networkingStart(params: NetworkingParams): Promise<StartAnswer> {
-    return softConflict(this.post('/networking/start', params))
+    return softConflict(this.start('/networking/start', params))
   }
 
   // The next three have no time limit: their page stops waiting by itself, and still shows a late answer.
@@ -241,7 +242,7 @@ export class SidecarClient extends SidecarTransport {
 
   /** Opens a browser window for the sign-in. Refused with 409 while the browser is busy, 401 without a token. */
   async loginStart(platform: PlatformKey): Promise<void> {
-    await this.post(`${this._loginBase(platform)}/start`)
+    await this.start(`${this._loginBase(platform)}/start`)
   }
 
   loginStatus(platform: PlatformKey): Promise<PlatformLoginStatus> {
@@ -326,7 +327,7 @@ export class SidecarClient extends SidecarTransport {
 
   addLinkedInProfileEntries(payload: LinkedInProfileAddRequest): Promise<LinkedInProfileAddResult> {
     const init = { method: 'POST', body: JSON.stringify(payload) } as const
-    return softConflict(this.requestWithin(ADDING_TIMEOUT_MS, '/linkedin/profile-add', init), 'run_active')
+    return softConflict(this.requestWithin(WRITING_TIMEOUT_MS, '/linkedin/profile-add', init), 'run_active')
   }
 
   // LinkedIn's schedule, letter and form snapshots, kept on this device.
@@ -518,8 +519,12 @@ export class SidecarClient extends SidecarTransport {
     return this.requestWithin(ANSWER_TIMEOUT_MS, path)
   }
 
-  private post<T>(path: string, body?: object): Promise<T> {
-    return this.requestWithin(ANSWER_TIMEOUT_MS, path, { method: 'POST', body: body && JSON.stringify(body) })
+  private post<T>(path: string, body?: object, timeout = ANSWER_TIMEOUT_MS): Promise<T> {
+    return this.requestWithin(timeout, path, { method: 'POST', body: body && JSON.stringify(body) })
+  }
+
+  private start<T>(path: string, body?: object): Promise<T> {
+    return this.post(path, body, START_TIMEOUT_MS)
   }
 
   private put<T>(path: string, body?: object): Promise<T> {

@@ -1,6 +1,5 @@
 import { DISCONNECT_NOTICE_MS } from '@/lib/sidecar/carryOut'
 import {
-  isSidecarHanging,
   type NewTask,
   type RawTask,
   type SidecarClient,
@@ -75,8 +74,7 @@ export async function createTask(
   try {
     answer = await client.createTask(task)
   } catch (error) {
-    // A sidecar that hangs doesn't return its tasks either.
-    if (error instanceof SidecarRequestError || isSidecarHanging(error) || !isSameUser()) throw error
+    if (error instanceof SidecarRequestError || !isSameUser()) throw error
     const added = (await refreshAfterLostAnswer()) && isSameUser() ? findAdded() : undefined
     if (added === undefined) throw error
     return { task_id: added }

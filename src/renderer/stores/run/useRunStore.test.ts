@@ -542,7 +542,7 @@ describe('networking', () => {
   it('gives up on a sidecar that hangs, and says so', async () => {
     sidecar.on['POST /tasks'] = () => HUNG
     const started = store.startNetworking(params)
-    await vi.advanceTimersByTimeAsync(15_000)
+    await vi.advanceTimersByTimeAsync(60_000)
     expect([await started, store.starting]).toEqual([false, false])
     expect(useToastState().toasts.value.at(-1)?.message).toMatch(/^Не удалось запустить\./)
   })
