@@ -184,7 +184,7 @@ export function useResumeBuilder() {
           return false
         }
         max.value = answer.max || max.value
-        applyTurn(answer.turn, answer.asked)
+        applyTurn(answer.turn, answer.asked ?? undefined)
         return true
       } catch (failure) {
         return await readBack(
@@ -457,5 +457,5 @@ export function useResumeBuilder() {
 
 export type ResumeBuilder = ReturnType<typeof useResumeBuilder>
 
-const askedIn = ({ transcript = [] }: ResumeBuilderRun): number =>
-  transcript.filter(({ role }) => role === 'assistant').length
+const askedIn = ({ transcript }: ResumeBuilderRun): number =>
+  (transcript ?? []).filter(({ role }) => role === 'assistant').length

@@ -28,7 +28,7 @@ export interface LinkedInProfileApplyRequest {
 export interface ProfileApplyAnswer {
   ok: boolean
   /** The sections written, also when a later one failed. */
-  applied?: (LinkedInSection | (string & {}))[]
+  applied?: (LinkedInSection | (string & {}))[] | null
   error?: string
 }
 

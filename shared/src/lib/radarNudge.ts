@@ -80,8 +80,8 @@ export function shouldShowRadarNudge(run: EndedRun & { existingRadarQueries: rea
 export async function evaluateRadarNudge(run: EndedRun): Promise<boolean> {
   if (!endedWell(run)) return false
   try {
-    const { radars = [] } = await api.getRadars()
-    return shouldShowRadarNudge({ ...run, existingRadarQueries: radars.map(({ query }) => query) })
+    const { radars } = await api.getRadars()
+    return shouldShowRadarNudge({ ...run, existingRadarQueries: (radars ?? []).map(({ query }) => query) })
   } catch {
     return false
   }

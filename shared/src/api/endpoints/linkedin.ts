@@ -103,7 +103,7 @@ export interface WritingGenerateRequest {
 export interface WritingGenerateResponse extends Envelope {
   request_id?: string
   action?: string
-  used_sources?: WritingSource[]
+  used_sources?: WritingSource[] | null
   result?:
     | (Partial<WritingText> & {
         ideas?: WritingIdea[]

@@ -54,7 +54,7 @@ export interface OtherAccountRadars {
   is_valid: boolean
   radars_total: number
   radars_paused: number
-  radars?: RadarSummary[]
+  radars?: RadarSummary[] | null
 }
 
 export interface RadarPayload {

@@ -59,7 +59,7 @@ export interface ResumeBuilderRun {
   target_role?: string
   model?: string | null
   draft?: ResumeBuilderDraft | null
-  transcript?: { role: string; text: string }[]
+  transcript?: { role: string; text: string }[] | null
   error_code?: string | null
   progress?: ResumeBuilderProgress | null
   hh_resume_hash?: string | null
@@ -104,7 +104,7 @@ export const resumeBuilderEndpoints = {
     questionNumber?: number,
   ) => {
     const call = (id: string) =>
-      exchange<Envelope & { turn?: InterviewTurn; asked?: number; max?: number }>(
+      exchange<Envelope & { turn?: InterviewTurn; asked?: number | null; max?: number }>(
         'POST',
         path`/resume-builder/runs/${runId}/turn`,
         payload,

@@ -55,7 +55,7 @@ interface RewritePlan extends Envelope {
 }
 
 export interface RewriteResult extends Envelope {
-  applied_sections?: string[]
+  applied_sections?: string[] | null
   can_undo?: boolean
   /** The saved version to return to when the user undoes the change. */
   snapshot_id?: number | string | null

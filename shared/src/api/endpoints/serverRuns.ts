@@ -25,15 +25,15 @@ export interface ApplyStartAnswer extends Envelope {
 }
 
 export interface ApplyRunStats {
-  applied?: number
-  error?: number
-  processed_vacancies?: number
-  target_vacancies?: number
-  filtered_ai?: number
+  applied?: number | null
+  error?: number | null
+  processed_vacancies?: number | null
+  target_vacancies?: number | null
+  filtered_ai?: number | null
   /** Applications with a standard letter, because the AI didn't work. */
-  fallback_letter_applied?: number
+  fallback_letter_applied?: number | null
   /** Applications without a match score, because the AI didn't work. */
-  unscored_applied?: number
+  unscored_applied?: number | null
   resume_title?: string | null
 }
 

@@ -7,9 +7,10 @@ import {
   type LinkedInProfileApplyRequest,
   type ProfileApplyAnswer,
 } from '@shared/lib/profileTools'
+import { type WithoutNulls, withoutNulls } from '@shared/utils/withoutNulls'
 
 /** What became of a write to LinkedIn. */
-export interface WriteOutcome extends ProfileApplyAnswer {
+export interface WriteOutcome extends WithoutNulls<ProfileApplyAnswer> {
   /** The sections that may or may not have been written: the answer was lost, and the profile doesn't tell. */
   unknown?: string[]
 }
@@ -23,7 +24,7 @@ export function useProfileWriter() {
   const isChecking = ref(false)
 
   const write = async (request: LinkedInProfileApplyRequest): Promise<WriteOutcome> => {
-    const answer = await apply(request)
+    const answer = withoutNulls(await apply(request))
     if (answer.ok || answer.error !== 'network' || answer.applied?.length || !read) return answer
     const sent = Object.keys(request).filter((key) => key !== 'confirmed')
     isChecking.value = true

@@ -9,6 +9,7 @@ import { resumeRevision, resumeRollbacks } from '@shared/lib/resumeRevision'
 import { resumesQuery } from '@shared/lib/serverQueries'
 import { isRecord } from '@shared/utils/isRecord'
 import { plainCopy } from '@shared/utils/plainCopy'
+import { withoutNulls } from '@shared/utils/withoutNulls'
 import { changesOf, refusedSections, rowsIn, SECTION_KEYS } from './planChanges'
 import { formatRoastError } from './roastErrors'
 import {
@@ -60,7 +61,7 @@ export function useRoastApply(page: RoastState, plan: RoastPlan, canReadHh: () =
   }
 
   function show(run: RoastRun, { ok = false, ...rest }: RewriteResult, sent: ResumeSections): void {
-    const { message = '', applied_sections = [], can_undo = false, snapshot_id = null } = rest
+    const { message = '', applied_sections = [], can_undo = false, snapshot_id = null } = withoutNulls(rest)
     const refused = ok ? refusedSections(sent, applied_sections) : []
     run.applyResult = { ok, message, applied_sections, refused, can_undo, snapshot_id }
     run.undoDone = false

@@ -1,6 +1,7 @@
 import type { ApplyStatus } from '@shared/api'
 import { t } from '@shared/i18n'
 import { numberText } from '@shared/utils/localeText'
+import { withoutNulls } from '@shared/utils/withoutNulls'
 
 interface RunFigure {
   name: string
@@ -11,7 +12,7 @@ interface RunFigure {
 /** The numbers that matter in a run's present state. */
 export function runFigures({ state, stats }: ApplyStatus): RunFigure[] {
   if (!stats) return []
-  const { applied = 0, error = 0, processed_vacancies = 0, target_vacancies = 0 } = stats
+  const { applied = 0, error = 0, processed_vacancies = 0, target_vacancies = 0 } = withoutNulls(stats)
   const figure = (name: string, value: number) => ({ name, value: numberText(value) })
   const errors = (name: string) => ({ ...figure(name, error), bad: error > 0 })
   // A run looks at more vacancies than it applies to.

@@ -62,7 +62,7 @@ export function useFormSnapshots() {
       const answer = await client?.linkedinDiagnosticsReport(png, CLIENT_VERSION)
       if (answer?.ok) {
         const sent =
-          answer.id === undefined
+          (answer.id ?? null) === null
             ? t('Отчёт отправлен')
             : t('Отчёт отправлен, № {p0}', { p0: String(answer.id) })
         results.set(stem, sent)

@@ -4,6 +4,7 @@ import { useToast } from '@shared/composables/useToast'
 import { PLATFORM_LABEL } from '@shared/constants/platforms'
 import { t } from '@shared/i18n'
 import { sessionEpoch } from '@shared/lib/serverStateBus'
+import { withoutNulls } from '@shared/utils/withoutNulls'
 import { type Words, wordsOf } from '@shared/utils/wordsOf'
 
 const site = { p0: PLATFORM_LABEL.hh }
@@ -18,7 +19,7 @@ const REFUSALS: Words = {
  * Returns the error code of a refused check. While its browser is busy with a run, the sidecar answers with a sentence
  * instead of a code.
  */
-const codeOf = (error = '') => (error.includes(' ') ? 'run_active' : error)
+const codeOf = (error: string) => (error.includes(' ') ? 'run_active' : error)
 
 /** Shared by all instances, because the check goes on when the user leaves the page. */
 const checking = ref(false)
@@ -52,10 +53,10 @@ export function useStatusCheck(reload: () => Promise<unknown>) {
     if (session !== sessionEpoch.value) return
     checking.value = false
     if (!answer?.ok) {
-      toast.error(wordsOf(REFUSALS, codeOf(answer?.error)) ?? t('Не удалось обновить статусы.'))
+      toast.error(wordsOf(REFUSALS, codeOf(answer?.error ?? '')) ?? t('Не удалось обновить статусы.'))
       return
     }
-    const { collected = 0, applied = 0 } = answer
+    const { collected = 0, applied = 0 } = withoutNulls(answer)
     toast.success(
       collected > 0
         ? t('Проверено откликов: {p0}, обновлено: {p1}', { p0: collected, p1: applied })

@@ -2,6 +2,7 @@ import type { PlatformKey } from '@/lib/SidecarClient'
 import type { RunResult } from '@/stores/run'
 import { t } from '@shared/i18n'
 import { pluralRu } from '@shared/utils/pluralRu'
+import { withoutNulls } from '@shared/utils/withoutNulls'
 
 /** The counters of a running or finished run. */
 type Counters = Partial<RunResult>
@@ -12,7 +13,7 @@ export const isCheckRun = (platform: PlatformKey, counters: Counters | null) =>
 
 /** Returns the counters with their labels. */
 export function runFigures(counters: Counters, check: boolean): { name: string; value: number }[] {
-  const { applied = 0, skipped = 0, errors = 0, already_applied: already } = counters
+  const { applied = 0, skipped = 0, errors = 0, already_applied: already } = withoutNulls(counters)
   const done = check
     ? [
         { name: t('готово'), value: counters.checked ?? 0 },

@@ -63,8 +63,8 @@ export function isComplete({ action, result }: WritingGenerateResponse): boolean
 
 /** Returns the content of the document with the proposal applied. Null for posts, which become new documents. */
 export function proposedContent({ response, source }: WritingProposal): WritingContent | null {
-  const { action, result, used_sources: sources = source.sources } = response
-  const content = { ...writingContent(source), sources: plainCopy(sources) }
+  const { action, result, used_sources: sources } = response
+  const content = { ...writingContent(source), sources: plainCopy(sources ?? source.sources) }
   if (!result || action === 'repurpose') return null
   if (action === 'ideas') return { ...content, ideas: plainCopy(result.ideas ?? []) }
   // Keep the user's title if the AI hasn't proposed any.

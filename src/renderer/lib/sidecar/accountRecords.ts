@@ -31,5 +31,5 @@ export interface FunnelRefreshAnswer {
   collected?: number
   /** Statuses updated. */
   applied?: number
-  error?: string
+  error?: string | null
 }
