@@ -96,6 +96,23 @@ it('a new resume never replaces an unfinished one that could not be read', async
   expect(builder.question?.text).toBe('Первый')
 })
 
+it('a new resume starts where the server knows no unfinished one', async () => {
+  answers['GET /active'] = json({ detail: 'run_not_found' }, 404)
+  const { builder } = open()
+  await builder.restore()
+  await builder.start('Бухгалтер', null)
+  expect(builder.question?.text).toBe('Первый')
+})
+
+it('asks again for an unfinished resume when a proxy said that nothing was there', async () => {
+  answers = { 'GET /active': json({}, 404), 'POST ': json({}, 404) }
+  const { builder } = open()
+  await builder.start('Бухгалтер', null)
+  answers = { 'GET /active': { ok: true, run: interview('Старый') } }
+  await builder.start('Бухгалтер', null)
+  expect(builder.question?.text).toBe('Старый')
+})
+
 it('after a start whose answer was lost, the next resume is another one', async () => {
   answers['POST '] = ['lost', { ok: true, run_id: 8, turn: question('Первый') }]
   const { builder, calls } = open()

@@ -143,13 +143,18 @@ export function useResumeBuilder() {
    * none.
    */
   async function openUnfinishedRun(isCurrent: () => boolean): Promise<boolean> {
-    const { error: code, run: found } = await api.resumeBuilderActive()
+    const answer = await api.resumeBuilderActive().catch((failure: unknown) => {
+      // So a server may say that there is none. A proxy says the same of a server that restarts: the next start asks again.
+      if (failure instanceof ApiError && failure.status === 404) return { ok: false, error: null, run: null }
+      throw failure
+    })
+    const { error: code, run: found } = answer
     if (!isCurrent()) return true
     if (!found && code && code !== 'run_not_found') {
       fail(code)
       return true
     }
-    activeRunKnown = true
+    activeRunKnown = answer.ok === true
     if (!found || found.status === 'published' || found.id === leftRunId) return false
     hydrate(found)
     if (phase.value !== 'failed')
