@@ -368,6 +368,20 @@ it.each([
   expect(feed.text()).not.toContain(message)
 })
 
+it('offers the vacancies of a run again only if the server has lost the run', async () => {
+  let run: object = { state: 'queued' }
+  const feed = await open({
+    'GET /vacancies/liked': () => ({ items: [like(1), like(2)] }),
+    'POST /vacancies/apply-liked': () => ({ ok: true, count: 2 }),
+    'GET /apply/status': () => run,
+  })
+  await feed.click('Откликнуться на 2 вакансии')
+  await vi.waitFor(() => expect(feed.text()).toContain('В очереди'))
+  expect(feed.text()).not.toContain('Откликнуться на')
+  run = { state: 'unknown' }
+  await vi.waitFor(() => expect(feed.text()).toContain('Откликнуться на 2 вакансии'), { timeout: 10_000 })
+})
+
 it.each([
   ['goes on', 'queued', 'В очереди'],
   ['has ended', 'idle', ''],

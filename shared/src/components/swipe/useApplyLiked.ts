@@ -97,8 +97,9 @@ export function useApplyLiked(liked: LikedVacancies, undo: SwipeUndo, isReady: (
           p1: total,
         }),
       )
-    // Load the list again instead of emptying it, because the user may have liked more vacancies meanwhile.
-    if (!(await liked.refresh()) && (count === 0 || count >= total)) liked.drop(asked)
+    // The user may have liked more vacancies meanwhile. A server may list the ones of the run until it has applied to them.
+    await liked.refresh()
+    if (count === 0 || count >= total) liked.drop(asked)
   }
 
   /** A run that was stopped has sent fewer applications than the message says. Its vacancies are in the list again. */
