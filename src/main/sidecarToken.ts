@@ -62,9 +62,9 @@ export function createSignOutCheck({ getInfo, http, isSignedIn, restart }: SignO
       // Waits until the sidecar responds, or is replaced by the health checks.
       await http(`http://127.0.0.1:${info.port}/health`, { headers })
       if (await isSignedIn()) return
-      // It refuses while it has unfinished tasks.
-      const response = await http(tokenAddress(info), { method: 'DELETE', headers })
-      if (!response.ok) restart()
+      const { ok, status } = await http(tokenAddress(info), { method: 'DELETE', headers })
+      // It refuses while it has unfinished tasks. With 404 it has no token any more.
+      if (!ok && status !== 404) restart()
     } catch {
       // It has ended, and the token with it.
     }
