@@ -36,6 +36,9 @@ it('a conversation becomes a resume on HH, with which applications go out', asyn
   await button('Опубликовать на hh.ru').click()
   await page.getByText('Место работы 1: дата начала в будущем.').first().waitFor()
   expect(await year.getAttribute('aria-invalid')).toBe('true')
+  await year.fill('2020–2024')
+  await button('Опубликовать на hh.ru').click()
+  await page.getByText('Здесь нужно число.').waitFor()
   await year.fill('2020')
   // Leaving saves the draft.
   await page.getByRole('link', { name: 'Чеклист' }).click()
