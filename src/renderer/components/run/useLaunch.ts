@@ -56,6 +56,7 @@ export function useLaunch({ boards, accounts, linkedInLetter }: Settings) {
     if (boards.loading || boards.failed) return null
     if (!boards.isPlatformConnected(store.form.platform)) return 'board'
     if (!store.form.query.trim()) return 'query'
+    if (!isValidTargetVacancies(store.form.targetVacancies)) return 'count'
     if (store.form.platform !== 'hh') return null
     return !accounts.letter.ready ? 'letter' : boards.excluding ? 'companies' : null
   })
