@@ -1,8 +1,10 @@
-import { onScopeDispose } from 'vue'
+import { onScopeDispose, watch } from 'vue'
+import { useMinuteClock } from './useMinuteClock'
 
 /**
- * Calls `refetch` when the user returns to the window after a while. It should load in the background, as `refresh` of
- * `useLoad` does, and must not replace anything that the user may be editing.
+ * Calls `refetch` when the user returns to the window after a while, and when a new day has begun: what was "today" isn't
+ * any more. It should load in the background, as `refresh` of `useLoad` does, and must not replace anything that the user
+ * may be editing.
  */
 export function useRefetchOnReturn(
   refetch: () => unknown,
@@ -26,4 +28,6 @@ export function useRefetchOnReturn(
   }
   document.addEventListener('visibilitychange', onVisibilityChange)
   onScopeDispose(() => document.removeEventListener('visibilitychange', onVisibilityChange))
+  const clock = useMinuteClock()
+  watch(() => new Date(clock.value).getDate(), refetch)
 }

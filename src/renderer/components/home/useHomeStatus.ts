@@ -4,7 +4,6 @@ import { boardSignIn } from '@/lib/boardSignIn'
 import { useRunStore } from '@/stores/run'
 import { api } from '@shared/api'
 import { useLoad } from '@shared/composables/useLoad'
-import { useMinuteClock } from '@shared/composables/useMinuteClock'
 import { useReconnect } from '@shared/composables/useReconnect'
 import { useRefetchOnReturn } from '@shared/composables/useRefetchOnReturn'
 import { applyActive, ensureApplyStatusPolling } from '@shared/lib/applyStatusStore'
@@ -75,9 +74,6 @@ export function useHomeStatus() {
   }
   window.addEventListener('focus', onFocus)
   onScopeDispose(() => window.removeEventListener('focus', onFocus))
-  // The window may stay open overnight, and then "today" is another day.
-  const now = useMinuteClock()
-  watch(() => new Date(now.value).getDate(), loadNumbers)
   useRefetchOnReturn(loadNumbers)
 
   onMounted(() => {
