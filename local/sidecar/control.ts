@@ -98,6 +98,8 @@ export function controlRoutes(routes: Router, parts: Parts): void {
   })
   on<{ now: string }>('clock', ({ now }) => schedule.pretendNow(Date.parse(now)))
   on<{ ignore_signals?: boolean; crash?: boolean }>('process', ({ ignore_signals: ignore, crash }) => {
+    // A test may kill the process next, within the delay of the last write.
+    sidecar.state.flush()
     if (ignore !== undefined) life.ignoreSignals(ignore)
     if (crash) life.crash()
     return { pid: process.pid, worker_pid: life.workerPid }
