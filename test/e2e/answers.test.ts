@@ -73,7 +73,7 @@ it('a check finds an employer’s questions; their answers survive reloads, and 
   )
 
   // Send the screenshot of a form that could not be read to support.
-  await page.getByRole('link', { name: 'Запуск', exact: true }).click()
+  await page.getByRole('link', { name: /^Запуск( |$)/ }).click()
   await button('Отправить отчёт').first().click()
   await page.getByText('Отчёт отправлен, № 1').first().waitFor()
   const { requests } = (await app.service.control('/requests?path=/api/feedback')) as {

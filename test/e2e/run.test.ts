@@ -6,7 +6,7 @@ import { openApp } from './harness/openApp'
 /** Opens the launch page. Runs stand still until the test moves them. */
 async function openLauncher(scenario: string) {
   const app = await openApp({ scenario, env: { ZELVORA_SIDECAR_SPEED: '0' } })
-  await app.page.getByRole('link', { name: 'Запуск', exact: true }).click()
+  await app.page.getByRole('link', { name: /^Запуск( |$)/ }).click()
   await app.page.getByText('Вход сохранён').first().waitFor()
   const { control } = app
   const stored = (path: string) => app.sidecar(path) as Promise<Record<string, unknown>>
