@@ -45,8 +45,8 @@ export const hasKeptChanges = (radar: Pick<Radar, 'id'>) => keptDrafts.has(workN
 export function forgetChangesOfGone({ radars, otherAccounts }: ReturnType<typeof parseRadarsResponse>): void {
   const lists = [radars, ...otherAccounts.map((account) => account.radars)]
   // The radars of an account may be left out.
-  if (lists.some((list) => !list)) return
-  const names = new Set(lists.flatMap((list) => (list ?? []).map(workName)))
+  if (!lists.every((list) => !!list)) return
+  const names = new Set(lists.flatMap((list) => list.map(workName)))
   for (const name of keptDrafts.keys()) {
     if (/^radar:\d+$/.test(name) && !names.has(name)) keptDrafts.delete(name)
   }
