@@ -38,6 +38,9 @@ const startHost = ({ env = {} }: { env?: Record<string, string> } = {}) =>
   FakeHost.start({ env: { ...desktop.env, ZELVORA_HEADLESS: '', ZELVORA_DEBUG_PORT: '', ...env } })
 /** The id of the window with focus. Empty while the focus changes. */
 const activeWindow = () => desktop.run('sh', '-c', 'xdotool getactivewindow || true')
+/** The id of the visible window found. Empty if there is none, or if any window closes during the search. */
+const visibleWindow = (by: '--class' | '--name', pattern: string) =>
+  desktop.run('sh', '-c', `xdotool search --onlyvisible ${by} '${pattern}' || true`)
 /** Waits for a window in front of the application's and the given ones, and returns its id. */
 const dialogInFront = (...others: string[]) =>
   until(() => [activeWindow()].find((id) => ![window, ...others].includes(id)))
@@ -56,7 +59,7 @@ beforeAll(async () => {
   host = await startHost()
   await host.call('openWindow', join(PAGE_FOLDER, 'index.html'))
   await host.heard('ready-to-show')
-  window = desktop.run('xdotool', 'search', '--sync', '--onlyvisible', '--class', 'zelvora')
+  window = await until(() => visibleWindow('--class', 'zelvora'))
 })
 
 afterAll(async () => {
@@ -274,8 +277,8 @@ it('closes by the window’s own button', async () => {
 
 it('takes an open question along when it ends', async () => {
   void host.call('ask', QUESTION)
-  const dialogs = () => desktop.run('sh', '-c', 'xdotool search --onlyvisible --name "^Zelvora$" || true')
-  await until(dialogs)
+  const dialog = () => visibleWindow('--name', '^Zelvora$')
+  await until(dialog)
   await host.kill('SIGTERM')
-  await until(() => !dialogs())
+  await until(() => !dialog())
 })
