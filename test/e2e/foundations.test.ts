@@ -66,10 +66,13 @@ it('says once that the network, or the service, is away, and goes on when it is 
   await button('Всегда').waitFor()
 })
 
-it('takes the page of a proxy for a broken connection, and signs nobody out', async () => {
+it.each([
+  ['signs nobody out', 401, '/api/*'],
+  ['loads again by itself', 502, '/api/notifications'],
+])('takes the page of a proxy for a broken connection, and %s', async (_, status, path) => {
   await open('/account/profile')
   await link('Автоматизация').waitFor()
-  await fault({ path: '/api/*', status: 401, headers: { 'Content-Type': 'text/html' } })
+  await fault({ path, status, headers: { 'Content-Type': 'text/html' } })
   await link('Автоматизация').click()
   await says('Нет связи с сервером')
   await fetch(`${app.service.origin}/__control/faults`, { method: 'DELETE' })

@@ -31,7 +31,7 @@ export function letPageRead(session: PageSession, paused: Protocol.Fetch.Request
       ],
     })
   }
-  if (!responseStatusCode || isForeignPage(responseStatusCode, responseHeaders)) {
+  if (!responseStatusCode || isForeignPage(request.url, responseStatusCode, responseHeaders)) {
     return session.send('Fetch.continueRequest', { requestId })
   }
   return session.send('Fetch.continueResponse', {
@@ -48,9 +48,10 @@ export function letPageRead(session: PageSession, paused: Protocol.Fetch.Request
 }
 
 /**
- * Whether something on the way has answered in place of the server: a hotel's sign-in or a company's proxy. Without the
- * permission, the page takes that for a broken connection.
+ * Whether something on the way has answered in place of the server: a hotel's sign-in, a company's proxy, or the web
+ * server in front of a service that is restarting. Without the permission, the page takes that for a broken connection,
+ * and asks again. Only `/health` may fail with such a page, which tells that the service is down.
  */
-const isForeignPage = (status: number, headers: Protocol.Fetch.HeaderEntry[]) =>
-  (status < 300 || status === 401 || status === 403) &&
+const isForeignPage = (url: string, status: number, headers: Protocol.Fetch.HeaderEntry[]) =>
+  (status < 300 || status === 401 || status === 403 || (status >= 500 && !url.endsWith('/health'))) &&
   headers.some(({ name, value }) => /^content-type$/i.test(name) && /^text\/html/i.test(value))
