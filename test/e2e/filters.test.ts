@@ -34,6 +34,9 @@ it('sends the filters that were chosen, by keyboard too, with what it does not k
   await section.press('Enter')
   expect(await sentToSidecar(app, 'POST', '/tasks')).toEqual([])
 
+  // A refusal to save the settings holds up no run, not even as an HTML page.
+  const refusal = { method: 'PUT', path: '/run/settings', status: 500 }
+  await app.control('faults', { ...refusal, headers: { 'Content-Type': 'text/html' } })
   await start(page, 'аналитик')
   await expect.poll(() => sentToSidecar(app, 'POST', '/tasks')).toHaveLength(1)
   const [task] = await sentToSidecar(app, 'POST', '/tasks')

@@ -31,7 +31,7 @@ export function letPageRead(session: PageSession, paused: Protocol.Fetch.Request
       ],
     })
   }
-  if (!responseStatusCode || isForeignPage(request.url, responseStatusCode, responseHeaders)) {
+  if (!responseStatusCode || isForeignPage(request, responseStatusCode, responseHeaders)) {
     return session.send('Fetch.continueRequest', { requestId })
   }
   return session.send('Fetch.continueResponse', {
@@ -50,8 +50,14 @@ export function letPageRead(session: PageSession, paused: Protocol.Fetch.Request
 /**
  * Whether something on the way has answered in place of the server: a hotel's sign-in, a company's proxy, or the web
  * server in front of a service that is restarting. Without the permission, the page takes that for a broken connection,
- * and asks again. Only `/health` may fail with such a page, which tells that the service is down.
+ * and asks again. Only `/health` may fail with such a page, which tells that the service is down. Nothing is on the way
+ * to the sidecar, which gets a token of its own.
  */
-const isForeignPage = (url: string, status: number, headers: Protocol.Fetch.HeaderEntry[]) =>
-  (status < 300 || status === 401 || status === 403 || (status >= 500 && !url.endsWith('/health'))) &&
+const isForeignPage = (
+  request: Protocol.Network.Request,
+  status: number,
+  headers: Protocol.Fetch.HeaderEntry[],
+) =>
+  !request.headers['X-Local-Token'] &&
+  (status < 300 || status === 401 || status === 403 || (status >= 500 && !request.url.endsWith('/health'))) &&
   headers.some(({ name, value }) => /^content-type$/i.test(name) && /^text\/html/i.test(value))
