@@ -93,16 +93,20 @@ export async function attach(userData) {
   // Loaded while the browser starts.
   const library = import('playwright-core')
   await until(() => existsSync(file) && readFileSync(file, 'utf8').includes('\n'), 'the browser’s port')
-  const { chromium } = await library
   const address = `http://127.0.0.1:${readFileSync(file, 'utf8').split('\n')[0]}`
-  const connect = () => chromium.connectOverCDP(address, { timeout: 10_000 })
-  // Now and then a browser that is just starting does not respond to the first connection.
-  const browser = await connect().catch(connect).catch(connect)
-  const context = browser.contexts()[0]
-  if (!context) throw new Error('The browser has no window.')
-  const findPage = () => context.pages().find((page) => /^file:(?!.*\/boot\.html$)/.test(page.url()))
-  await until(() => findPage() !== undefined, 'the window’s page')
-  const page = findPage()
+  const isPage = (/** @type {string} */ url) => /^file:(?!.*\/boot\.html$)/.test(url)
+  // The host opens the page once it is connected to it. If Playwright were there first, the routes that tests set would
+  // never see a request.
+  await until(async () => {
+    const answer = fetch(`${address}/json/list`, { signal: AbortSignal.timeout(1000) })
+    /** @type {{ url: string }[]} */
+    const targets = await answer.then((response) => response.json()).catch(() => [])
+    return targets.some(({ url }) => isPage(url))
+  }, 'the window’s page')
+  const { chromium } = await library
+  const browser = await chromium.connectOverCDP(address, { timeout: 10_000 })
+  const pages = browser.contexts()[0]?.pages() ?? []
+  const page = pages.find((each) => isPage(each.url()))
   if (!page) throw new Error('The window closed.')
   // The host handles the prompt about unsaved work. Without a listener, Playwright would close it.
   page.on('dialog', () => {})

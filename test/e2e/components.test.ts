@@ -52,7 +52,7 @@ it(
       await mark.click()
       await help.waitFor()
       await way()
-      await help.waitFor({ state: 'hidden' })
+      await mark.and(page.locator('[aria-expanded="false"]')).waitFor()
       expect(await dialog.isVisible()).toBe(true)
       await way()
       await dialog.waitFor({ state: 'hidden' })

@@ -41,16 +41,18 @@ it('says once that the network, or the service, is away, and goes on when it is 
   await says('Нет соединения с интернетом. Проверь подключение')
   await page.getByRole('alert').first().waitFor()
   expect(await page.getByRole('alert').count()).toBe(1)
-  const [tabs, banner, title] = await Promise.all(
-    [
-      page.getByRole('navigation', { name: 'Разделы: Кабинет' }),
-      page.locator('.banner'),
-      page.getByRole('heading', { level: 1 }),
-    ].map((part) => part.boundingBox()),
-  )
-  expect(banner!.y).toBeGreaterThanOrEqual(tabs!.y + tabs!.height)
-  // The line of the title is higher than its letters.
-  expect(banner!.y + banner!.height).toBeLessThanOrEqual(title!.y + 4)
+  // The banner slides in between the tabs and the title, whose line is higher than its letters.
+  const parts = [
+    page.getByRole('navigation', { name: 'Разделы: Кабинет' }),
+    page.locator('.banner'),
+    page.getByRole('heading', { level: 1 }),
+  ]
+  await expect
+    .poll(async () => {
+      const [tabs, banner, title] = await Promise.all(parts.map((part) => part.boundingBox()))
+      return banner!.y >= tabs!.y + tabs!.height && banner!.y + banner!.height <= title!.y + 4
+    })
+    .toBe(true)
   await page.context().setOffline(false)
   await says('Соединение восстановлено')
   await gone('Не удалось загрузить аккаунты')
@@ -117,7 +119,7 @@ it('keeps unsaved settings through a refusal, a page that does not load, and the
   await button('Повторить загрузку').press('Enter')
   await says('Выбери площадку')
   await link('Кабинет').click()
-  await link('Профиль').click()
+  await page.getByRole('link', { name: 'Профиль', exact: true }).click()
   expect(await name.inputValue()).toBe('Анна')
 })
 

@@ -15,6 +15,8 @@ async function launch(options: Parameters<typeof openApp>[0]) {
     sidebar: page.getByRole('navigation', { name: 'Основная навигация' }),
     says: (text: string) => page.getByRole('status').filter({ hasText: text }).waitFor(),
     address: () => page.evaluate<string>('location.hash'),
+    sidecarToken: async () =>
+      ((await app.sidecar('/auth/refresh', { method: 'POST' })) as { jwt: string | null }).jwt,
   }
 }
 
@@ -58,7 +60,7 @@ it('a signed-out start shows the sign-in page alone; a confirmed code leads home
 })
 
 it('a service without device codes signs in through the sidecar, which is put back when the host refuses', async () => {
-  const { app, page, browser, signInButton, sidebar, says } = await launch({
+  const { app, page, browser, signInButton, sidebar, says, sidecarToken } = await launch({
     signedIn: false,
     scenario: 'empty',
   })
@@ -75,8 +77,6 @@ it('a service without device codes signs in through the sidecar, which is put ba
       }),
     })
   }
-  const sidecarToken = async () =>
-    ((await app.sidecar('/auth/refresh', { method: 'POST' })) as { jwt: string | null }).jwt
 
   // The sidecar checks the token first, then the host.
   await app.service.control('/faults', { path: '/api/auth/me', times: 1 })
@@ -91,8 +91,8 @@ it('a service without device codes signs in through the sidecar, which is put ba
 })
 
 it('an expired token makes way for the one that a slow sidecar has renewed', async () => {
-  const { app, page, signInButton, sidebar, address } = await launch({})
-  await sidebar.waitFor()
+  const { app, page, signInButton, address, sidecarToken } = await launch({})
+  await expect.poll(sidecarToken).not.toBeNull()
 
   // Tokens are valid for a day. The sidecar renews its own in time, which the window learns later.
   await app.control('faults', { path: '/auth/refresh', delayMs: 3000 })
@@ -106,14 +106,15 @@ it('an expired token makes way for the one that a slow sidecar has renewed', asy
 })
 
 it('a token that looks expired opens nothing until the service has confirmed it', async () => {
-  const { app, page, browser, signInButton, sidebar, says } = await launch({})
-  await sidebar.waitFor()
+  const { app, page, browser, signInButton, sidebar, says, sidecarToken } = await launch({})
+  // Otherwise the window would give the sidecar its first token after the next one.
+  await expect.poll(sidecarToken).not.toBeNull()
 
   // As if this computer's clock had jumped 30 hours ahead.
   await app.service.control('/set', { clockOffsetMs: -30 * 60 * 60_000 })
   const { token } = (await app.service.control('/token', { life: 24 * 60 * 60 })) as { token: string }
   await page.evaluate((jwt) => window.desktop?.setToken(jwt), token)
-  await app.control('session', { lose: true })
+  await app.sidecar('/auth/token', { method: 'POST', body: JSON.stringify({ jwt: token }) })
   await app.service.control('/faults', { path: '/api/*', drop: true })
   await page.reload()
   await signInButton.waitFor()

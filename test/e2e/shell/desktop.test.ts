@@ -149,6 +149,7 @@ it('keeps its question in front of the window, also without a program for dialog
   await questionOver(own)
   desktop.run('xdotool', 'key', 'Tab', 'Return')
   expect(await answer).toBe(1)
+  await until(() => activeWindow() === own)
   // Alt+F4, pressed once too often, closes the question while it opens.
   const closed = other.call('ask', QUESTION)
   desktop.run('wmctrl', '-i', '-c', await dialogInFront(own))

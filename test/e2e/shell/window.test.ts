@@ -235,7 +235,11 @@ describe('dialogs without a desktop', () => {
     await until(() => host.pages().length === 2)
     const question = host.pages().find((each) => each !== page)
     await question?.getByRole('heading', { name: QUESTION.message }).waitFor()
-    await question?.getByRole('button', { name: 'Закрыть' }).click()
+    // Its window may close before Playwright learns of the click.
+    question
+      ?.getByRole('button', { name: 'Закрыть' })
+      .click()
+      .catch(() => {})
     expect(await answer).toBe(1)
   })
 
