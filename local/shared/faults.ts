@@ -16,6 +16,8 @@ interface FaultRule {
   /** Answers with this status and `body`, without carrying the request out. */
   status?: number
   body?: unknown
+  /** HTML in place of `body`, as a proxy sends it. */
+  page?: string
   headers?: Record<string, string>
   /** Never answers. */
   hang?: boolean
@@ -58,6 +60,7 @@ export class Faults {
     if (rule.delayMs) await wait(rule.delayMs)
     if (rule.hang) return HANDLED
     if (rule.drop) response.destroy()
+    else if (rule.page) response.writeHead(rule.status ?? 200, { 'Content-Type': 'text/html' }).end(rule.page)
     else if (rule.status !== undefined) sendJson(response, rule.status, rule.body, rule.headers)
     else {
       try {

@@ -35,8 +35,7 @@ it('sends the filters that were chosen, by keyboard too, with what it does not k
   expect(await sentToSidecar(app, 'POST', '/tasks')).toEqual([])
 
   // A refusal to save the settings holds up no run, not even as an HTML page.
-  const refusal = { method: 'PUT', path: '/run/settings', status: 500 }
-  await app.control('faults', { ...refusal, headers: { 'Content-Type': 'text/html' } })
+  await app.control('faults', { method: 'PUT', path: '/run/settings', status: 500, page: '<h1>500</h1>' })
   await start(page, 'аналитик')
   await expect.poll(() => sentToSidecar(app, 'POST', '/tasks')).toHaveLength(1)
   const [task] = await sentToSidecar(app, 'POST', '/tasks')

@@ -69,14 +69,14 @@ it('says once that the network, or the service, is away, and goes on when it is 
 })
 
 it.each([
-  ['signs nobody out', 401, '/api/*'],
-  ['loads again by itself', 502, '/api/notifications'],
-])('takes the page of a proxy for a broken connection, and %s', async (_, status, path) => {
+  ['a proxy that asks for a sign-in of its own', { status: 401, path: '/api/*' }, 'Нет связи с сервером'],
+  ['a server that restarts', { status: 502, path: '/api/notifications' }, 'Ошибка сервера (502)'],
+])('a page loads again by itself after the HTML of %s', async (_, rule, message) => {
   await open('/account/profile')
   await link('Автоматизация').waitFor()
-  await fault({ path, status, headers: { 'Content-Type': 'text/html' } })
+  await fault({ ...rule, page: '<h1>Proxy</h1>' })
   await link('Автоматизация').click()
-  await says('Нет связи с сервером')
+  await says(message)
   await fetch(`${app.service.origin}/__control/faults`, { method: 'DELETE' })
   await button('Всегда').waitFor()
 })

@@ -187,6 +187,21 @@ it('lets the pages hear when another server works again after a 503, also if it 
   expect(repeatsElsewhere.value).toBe(before + 1)
 })
 
+it.each([
+  ['a read that failed, itself', '/radars', 30_000, '{"detail":"db"}', '/api/radars'],
+  ['a long one that a proxy has answered, by the health', '/vacancies', 90_000, '<html>', HEALTH],
+  ['a long one that failed, not at all', '/ai', 90_000, '{"detail":"ai"}', undefined],
+])('asks again for %s', async (_, path, timeoutMs, body, asked) => {
+  const calls = fakeService((call) =>
+    call.path === HEALTH ? { status: 'ok' } : new Response(body, { status: 502 }),
+  )
+  await failure(request(path, { timeoutMs }))
+  await vi.advanceTimersByTimeAsync(1000)
+  calls.length = 0
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(calls[0]?.path).toBe(asked)
+})
+
 it('a stream may go on for longer than the wait for its headers', async () => {
   const slowStream = () =>
     new Response(

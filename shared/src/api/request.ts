@@ -165,24 +165,25 @@ interface SentRequest {
   session: number
 }
 
-/** If the connection has broken off, lets the pages hear when it works again. Returns the error. */
+/** If the connection has broken off or the server failed, lets the pages hear when it works again. Returns the error. */
 function followed(error: unknown, { url, init, timeoutMs, session }: SentRequest): unknown {
   const isRead = (init.method ?? 'GET') === 'GET' && session === sessionEpoch.value
   if (!isRead || !(error instanceof ApiError) || error.aborted || error.offline) return error
   // The AI works for long on such a request, and would for each attempt.
   const isLong = timeoutMs > DEFAULT_TIMEOUT_MS
-  const isElsewhere = !isFromService(url)
-  // After a failed request to the service itself, its health tells when it works again.
-  const isOtherDown = ({ status }: { status: number }) => status >= 500 && isElsewhere
-  if (error.network || isOtherDown(error) || (error.timeout && !isLong)) {
+  const isDown = ({ status }: { status: number }) => status >= 500
+  // Without JSON, a proxy has answered for a server that it can't reach.
+  const isBroken = error.network || (isDown(error) && !error.body)
+  if (isBroken || (!isLong && (error.timeout || isDown(error)))) {
     const ask = async () => {
       const signal = AbortSignal.timeout(REPEAT_TIMEOUT_MS)
-      if (isLong) return fetch(`${apiBase()}/health`, { signal })
-      const response = await fetch(url, { ...init, signal })
-      if (isOtherDown(response)) throw new Error(`${url} is still down`)
+      const response = await (isLong
+        ? fetch(`${apiBase()}/health`, { signal })
+        : fetch(url, { ...init, signal }))
+      if (isDown(response)) throw new Error(`${url} is still down`)
       return response
     }
-    followBrokenConnection(addressOf(url), ask, { once: isLong, isElsewhere })
+    followBrokenConnection(addressOf(url), ask, { once: isLong, isElsewhere: !isFromService(url) })
   }
   return error
 }

@@ -27,10 +27,10 @@ onServerStateEvent((event) => {
 })
 
 /**
- * Call it when the connection of a request for `address` broke off. `ask` sends one that shows whether it would arrive now.
- * It is repeated, ever more rarely, until there is an answer: only then do the pages ask again, so that nothing moves in
- * vain. With `once` a page asks only once more until it has got an answer. `isElsewhere` is for other servers than the
- * service's, about which its health says nothing.
+ * Call it when the connection of a request for `address` broke off, or its server failed. `ask` sends one that shows
+ * whether it would be answered now, and rejects if not. It is repeated, ever more rarely, until there is an answer: only
+ * then do the pages ask again, so that nothing moves in vain. With `once` a page asks only once more until it has got an
+ * answer. `isElsewhere` is for other servers than the service's, about which its health says nothing.
  */
 export function followBrokenConnection(
   address: string,

@@ -69,8 +69,8 @@ export async function boostResumes(address = '') {
 
 /** For a request whose answer was lost: the resume may have been moved all the same. Undefined for other failures. */
 export function lostBoostText(failure: unknown): string | undefined {
-  const isLost =
-    failure instanceof ApiError && (failure.timeout || failure.network) && leavesOutcomeUnknown(failure)
+  // The service says what went wrong. A proxy in front of it only has a page.
+  const isLost = failure instanceof ApiError && !failure.body && leavesOutcomeUnknown(failure)
   return isLost
     ? t('Связь оборвалась — подъём мог пройти. Проверьте время последнего подъёма через минуту.')
     : undefined

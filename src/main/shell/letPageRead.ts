@@ -48,10 +48,9 @@ export function letPageRead(session: PageSession, paused: Protocol.Fetch.Request
 }
 
 /**
- * Whether something on the way has answered in place of the server: a hotel's sign-in, a company's proxy, or the web
- * server in front of a service that is restarting. Without the permission, the page takes that for a broken connection,
- * and asks again. Only `/health` may fail with such a page, which tells that the service is down. Nothing is on the way
- * to the sidecar, which gets a token of its own.
+ * Whether something on the way has answered in place of the server, such as a hotel's sign-in or a company's proxy.
+ * Without the permission, the page takes that for a broken connection, and asks again. Nothing is on the way to the
+ * sidecar, which gets a token of its own.
  */
 const isForeignPage = (
   request: Protocol.Network.Request,
@@ -59,5 +58,5 @@ const isForeignPage = (
   headers: Protocol.Fetch.HeaderEntry[],
 ) =>
   !request.headers['X-Local-Token'] &&
-  (status < 300 || status === 401 || status === 403 || (status >= 500 && !request.url.endsWith('/health'))) &&
+  (status < 300 || status === 401 || status === 403) &&
   headers.some(({ name, value }) => /^content-type$/i.test(name) && /^text\/html/i.test(value))
