@@ -63,7 +63,7 @@ beforeEach(() => {
 })
 
 it.each([
-  ['{"port":4321}\r', 4321],
+  ['\ufeff{"port":4321}\r', 4321],
   ['{"port":0}', 0],
   ['starting…', null],
   ['', null],

@@ -2,7 +2,7 @@
 export function parsePortHandshake(line: string): number | null {
   let value: unknown
   try {
-    value = JSON.parse(line)
+    value = JSON.parse(line.trim())
   } catch {
     return null
   }
