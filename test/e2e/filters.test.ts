@@ -80,7 +80,7 @@ it('reads pasted columns as lists, and a range as no number', async () => {
   await paste('Название компании', companies.map((name, at) => `${at + 1}. ${name}\r\n`).join(''))
   await page.keyboard.press('Enter')
   await page.getByRole('button', { name: 'Удалить Компания «Ромашка, 19»' }).waitFor()
-  await paste('Исключить слова', '▪\ufe0e стажёр\n1️⃣ senior\n\uf0b7\tlead')
+  await paste('Исключить слова', '▪\ufe0e стажёр\n1️⃣ senior\n\uf0b7\tlead\no\tjunior')
   // Ctrl+Z takes back only what was typed after the list; the started run shows it.
   await page.keyboard.type('x')
   await page.keyboard.press('Control+Z')
@@ -93,7 +93,7 @@ it('reads pasted columns as lists, and a range as no number', async () => {
   await expect.poll(() => sentToSidecar(app, 'POST', '/tasks')).toHaveLength(1)
   const [task] = await sentToSidecar(app, 'POST', '/tasks')
   expect(task).toMatchObject({
-    params: { filters: { exclude_keywords: 'стажёр, senior, lead', salary_min: 150_000 } },
+    params: { filters: { exclude_keywords: 'стажёр, senior, lead, junior', salary_min: 150_000 } },
   })
   expect(await app.sidecar('/hh-accounts')).toMatchObject({
     accounts: [{ blacklisted_companies: companies }],

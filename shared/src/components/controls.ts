@@ -99,7 +99,7 @@ function endUndoStep(input: HTMLInputElement) {
 
 /** Bullets, pictures and numbers of a list: "● Name", "1.Name", but not "1.5 Name" or "74.ru". */
 const MARKS =
-  /^\s*([•‣⁃∙⦁·*–—-]|[\p{Co}\u2190-\u21ff\u2300-\u27bf\u2b00-\u2bff\u{1f000}-\u{1faff}]+|(\d\u20e3)+|\d+[.)](?!\d|ru\b))\s*/gimu
+  /^\s*([•‣⁃∙⦁·*–—-]|[o§](?=\t)|[\p{Co}\u2190-\u21ff\u2300-\u27bf\u2b00-\u2bff\u{1f000}-\u{1faff}]+|(\d\u20e3)+|\d+[.)](?!\d|ru\b))\s*/gimu
 
 /** The cells of a copied list or table, without marks and commas around them. */
 const entriesOf = (text: string) =>
