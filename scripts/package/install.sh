@@ -31,4 +31,4 @@ mkdir -p "$entries"
 printf '%s\n' '[Desktop Entry]' 'Type=Application' 'Name=Zelvora' "Exec=$command" \
   "Icon=$root/current/renderer/icon.svg" >"$entries/zelvora.desktop"
 
-echo "Zelvora $version is installed. Start it from the menu or with: $root/current/zelvora"
+echo "Zelvora $version is installed. Close Zelvora if it is open, then start it from the menu or with: $root/current/zelvora"
