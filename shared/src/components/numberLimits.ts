@@ -22,8 +22,11 @@ export function numberProblem(value: number | null, limits: NumberLimits): strin
   const { min = -Infinity, max = Infinity, step } = limits
   if (value < min) return t('Не меньше {p0}.', { p0: min })
   if (value > max) return t('Не больше {p0}.', { p0: max })
-  if (step === 'any' || Number.isInteger(stepsTo(value, limits.min ?? 0, step))) return ''
-  return t('С шагом {p0}.', { p0: step })
+  const start = limits.min ?? 0
+  if (step === 'any' || Number.isInteger(stepsTo(value, start, step))) return ''
+  return step === 1 && Number.isInteger(start)
+    ? t('Здесь нужно целое число.')
+    : t('С шагом {p0}.', { p0: step })
 }
 
 /** The number that an arrow leads to: up (1) or down (-1) to the next full step, within the limits. */

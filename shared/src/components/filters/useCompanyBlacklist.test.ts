@@ -180,7 +180,7 @@ it.each([
   notifyServerStateEvent('session-reset')
   change()
   expect(await adding).toBe('')
-  expect(await start).toContain('Вход закончился раньше')
+  expect(await start).toContain('Сессия закончилась до запуска')
   expect(changes()).toEqual([])
   expect(blacklist.error).toContain(error)
 })

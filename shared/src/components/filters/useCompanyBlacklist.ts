@@ -149,7 +149,7 @@ export async function storeExclusions(account = activeHhAccount.value): Promise<
     before = underWay()
     await waitAtMost(SILENCE_MS, finish())
   }
-  if (session !== sessionEpoch.value) return t('Вход закончился раньше. Войди и запусти ещё раз.')
+  if (session !== sessionEpoch.value) return t('Сессия закончилась до запуска. Войди и запусти ещё раз.')
   const silence = t('Сервер не отвечает, поэтому ничего не сделано. Попробуй ещё раз.')
   const reasons = failuresText(missing().map((change) => ({ ...change, problem: change.problem || silence })))
   return reasons && `${t('Чёрный список компаний')}. ${reasons}`

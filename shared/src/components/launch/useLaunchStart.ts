@@ -103,7 +103,8 @@ export function useLaunchStart(page: LaunchState, load: LaunchLoad, conditions: 
       if (hasOpenExclusions()) throw new Error(CHANGED)
       await send(summary.query, summary.target)
     } catch (failure) {
-      if (isSignedOut()) return tellStartFailure(page, t('Вход закончился раньше. Войди и запусти ещё раз.'))
+      if (isSignedOut())
+        return tellStartFailure(page, t('Сессия закончилась до запуска. Войди и запусти ещё раз.'))
       const isReloading = failure instanceof HhAccountChanged && !page.left
       const fallback = failure instanceof SettingsNotSaved ? t('Ошибка сохранения') : ''
       tellStartFailure(page, isReloading ? SWITCHED : failureText(failure, fallback), failure)

@@ -39,7 +39,7 @@ export function runTitle(status: ApplyStatus): string {
 export const runErrorText = ({ message }: ApplyStatus) =>
   humanizeApplyError(message)?.trim() || t('Неизвестная ошибка')
 
-export const accountsPageTitle = () => `${t('Аккаунты')} ${HH_SITE}`
+export const accountsPageTitle = () => t('Аккаунты {p0}', { p0: HH_SITE })
 
 export interface RunAnnouncement {
   text: string
