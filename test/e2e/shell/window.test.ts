@@ -179,7 +179,9 @@ describe('unsaved work', () => {
 
   it('keeps the page when its user stays, and gives it up when not', async () => {
     await page.evaluate('globalThis.draft = "text"')
-    for (const [times, leave] of ['window.reload', 'quit'].entries()) {
+    // In this order: a page that is told to close at once after it has refused to leave never closes any more. Before a
+    // reload, the shell waits for the page to respond.
+    for (const [times, leave] of ['quit', 'window.reload'].entries()) {
       await host.call(leave)
       await host.heard('unload-refused', times + 1)
     }
