@@ -20,8 +20,9 @@ it('runs a saved search at its minute, by the computer’s clock, and reports wh
   await filters.click()
   await page.getByLabel('Зарплата от').fill('80000-90000')
   await filters.click()
-  // What is wrong in a closed section opens it.
-  await button('Создать запуск').click()
+  // What is wrong in a closed section opens it. Enter, since a click would make Playwright scroll: the form then grows,
+  // and its button moves away from under the pointer.
+  await button('Создать запуск').press('Enter')
   // Between two steps of the arrows.
   await page.getByLabel('Зарплата от').fill('87 500')
   const words = Array.from({ length: 60 }, (_, number) => `стажёр${number}`)
@@ -29,7 +30,7 @@ it('runs a saved search at its minute, by the computer’s clock, and reports wh
   await page.getByText('здесь не больше 500 символов').waitFor()
   expect(await page.getByLabel('Исключить слова').inputValue()).toBe(words.slice(0, 51).join(', '))
   await filters.click()
-  await button('Создать запуск').click()
+  await button('Создать запуск').press('Enter')
   await radar.getByText(local.toISOString().slice(11, 16)).waitFor()
   await radar.getByRole('button', { name: 'Изменить' }).click()
   expect(await button(day).getAttribute('aria-pressed')).toBe('true')
