@@ -52,6 +52,10 @@ export class ApiError extends Error {
 export const wasNeverSent = (error: unknown): boolean =>
   error instanceof ApiError && error.offline === true && !error.sent
 
+/** Whether the server itself has answered. A proxy that can't reach it has no JSON. */
+export const wasAnswered = (error: unknown): boolean =>
+  error instanceof ApiError && error.status > 0 && (error.status < 500 || Boolean(error.body))
+
 /** Whether the server may have carried out the request although it failed: no answer came, or a server error. */
 export function leavesOutcomeUnknown(error: unknown): boolean {
   if (!(error instanceof ApiError)) return true

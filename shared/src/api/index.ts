@@ -1,4 +1,4 @@
-export { ApiError, type ApiErrorDetails, leavesOutcomeUnknown, wasNeverSent } from './ApiError'
+export { ApiError, type ApiErrorDetails, leavesOutcomeUnknown, wasAnswered, wasNeverSent } from './ApiError'
 export {
   apiBase,
   authHeader,

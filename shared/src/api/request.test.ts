@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { repeatsElsewhere } from '@shared/lib/brokenConnections'
+import { connectionRepeats, repeatsElsewhere } from '@shared/lib/brokenConnections'
 import { fakeService, HUNG, json } from '../../../test/ui/fakeService'
 import {
   ApiError,
@@ -173,19 +173,29 @@ it.each<{ title: string; options: RequestOptions; cancelAt?: number; ended: numb
   expect(calls).toHaveLength(cancelAt ? 1 : 2)
 })
 
-it('lets the pages hear when another server works again after a 503, also if it refuses one search', async () => {
-  let status = 503
-  fakeService(({ path }) => json([], path.endsWith('refused') ? 500 : status))
-  const before = repeatsElsewhere.value
-  for (const query of ['refused', 'accepted']) {
-    await failure(fetchJson(`https://zelvora.test/parser-api/vacancies?query=${query}`))
-  }
-  await vi.advanceTimersByTimeAsync(3000)
-  expect(repeatsElsewhere.value).toBe(before)
-  status = 200
-  await vi.advanceTimersByTimeAsync(6000)
-  expect(repeatsElsewhere.value).toBe(before + 1)
-})
+it.each([
+  [
+    'another server',
+    (search: string) => fetchJson(`https://zelvora.test/parser-api${search}`),
+    repeatsElsewhere,
+  ],
+  ['the service', (search: string) => request(search), connectionRepeats],
+])(
+  'lets the pages hear when %s works again after a 503, also if it refuses one search',
+  async (_, read, repeats) => {
+    let status = 503
+    fakeService(({ path }) =>
+      path === HEALTH ? { status: 'ok' } : json([], path.endsWith('refused') ? 500 : status),
+    )
+    const before = repeats.value
+    for (const query of ['refused', 'accepted']) await failure(read(`/market?query=${query}`))
+    await vi.advanceTimersByTimeAsync(3000)
+    expect(repeats.value).toBe(before)
+    status = 200
+    await vi.advanceTimersByTimeAsync(6000)
+    expect(repeats.value).toBe(before + 1)
+  },
+)
 
 it.each([
   ['a read that failed, itself', '/radars', 30_000, '{"detail":"db"}', '/api/radars'],
@@ -200,6 +210,21 @@ it.each([
   calls.length = 0
   await vi.advanceTimersByTimeAsync(2000)
   expect(calls[0]?.path).toBe(asked)
+})
+
+it('what still fails just after an outage is asked for again soon', async () => {
+  let health = 'down'
+  let status = 502
+  fakeService(({ path }) => (path === HEALTH ? { status: health } : json({}, status)))
+  await failure(request('/limits'))
+  await vi.advanceTimersByTimeAsync(60_000)
+  health = 'ok'
+  await vi.advanceTimersByTimeAsync(10_000)
+  await failure(request('/limits'))
+  status = 200
+  const before = connectionRepeats.value
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(connectionRepeats.value).toBe(before + 1)
 })
 
 it('a stream may go on for longer than the wait for its headers', async () => {

@@ -1,5 +1,5 @@
 import { t } from '@shared/i18n'
-import { followBrokenConnection, recordAnswer } from '@shared/lib/brokenConnections'
+import { followBrokenConnection, pathOf, recordAnswer } from '@shared/lib/brokenConnections'
 import {
   normalizeErrorCode,
   type ParsedDetail,
@@ -10,7 +10,7 @@ import {
 import { sessionEpoch } from '@shared/lib/serverStateBus'
 import { checkServiceAvailability } from '@shared/lib/serviceAvailability'
 import { isRecord } from '@shared/utils/isRecord'
-import { ApiError } from './ApiError'
+import { ApiError, wasAnswered } from './ApiError'
 import { apiBase, authHeader, clientHeaders, handle401 } from './config'
 import { type AbortCause, linkAbort } from './linkAbort'
 import { DEFAULT_TIMEOUT_MS, timeoutFor } from './timeouts'
@@ -104,7 +104,7 @@ async function receive<T>(
     const response = await fetch(url, { ...init, signal: link.signal })
     if (!response.ok) throw await errorOf(response)
     const answer = (await response.json()) as T
-    recordAnswer(addressOf(url))
+    recordAnswer(addressOf(url, timeoutMs))
     return answer
   } catch (error) {
     throw followed(localizeNetworkError(error, link.cause()), { url, init, timeoutMs, session })
@@ -155,8 +155,11 @@ function probed(error: unknown): unknown {
 
 const isFromService = (url: string) => url.startsWith(`${apiBase()}/`)
 
-/** For the service, one search stands for the others. Another server may always refuse one of them. */
-const addressOf = (url: string) => (isFromService(url) ? url.replace(/\?.*/, '') : url)
+/** For requests on which the AI works for long: it would do so again for each attempt. */
+const isLong = (timeoutMs: number) => timeoutMs > DEFAULT_TIMEOUT_MS
+
+/** Each search is followed by itself, since one of them may always fail. Long ones count together. */
+const addressOf = (url: string, timeoutMs: number) => (isLong(timeoutMs) ? pathOf(url) : url)
 
 interface SentRequest {
   url: string
@@ -169,22 +172,16 @@ interface SentRequest {
 function followed(error: unknown, { url, init, timeoutMs, session }: SentRequest): unknown {
   const isRead = (init.method ?? 'GET') === 'GET' && session === sessionEpoch.value
   if (!isRead || !(error instanceof ApiError) || error.aborted || error.offline) return error
-  // The AI works for long on such a request, and would for each attempt.
-  const isLong = timeoutMs > DEFAULT_TIMEOUT_MS
-  const isDown = ({ status }: { status: number }) => status >= 500
-  // Without JSON, a proxy has answered for a server that it can't reach.
-  const isBroken = error.network || (isDown(error) && !error.body)
-  if (isBroken || (!isLong && (error.timeout || isDown(error)))) {
-    const ask = async () => {
-      const signal = AbortSignal.timeout(REPEAT_TIMEOUT_MS)
-      const response = await (isLong
-        ? fetch(`${apiBase()}/health`, { signal })
-        : fetch(url, { ...init, signal }))
-      if (isDown(response)) throw new Error(`${url} is still down`)
-      return response
-    }
-    followBrokenConnection(addressOf(url), ask, { once: isLong, isElsewhere: !isFromService(url) })
+  const once = isLong(timeoutMs)
+  const isFinal = once ? error.timeout || wasAnswered(error) : error.status > 0 && error.status < 500
+  if (isFinal) return error
+  const ask = async () => {
+    const signal = AbortSignal.timeout(REPEAT_TIMEOUT_MS)
+    const response = await (once ? fetch(`${apiBase()}/health`, { signal }) : fetch(url, { ...init, signal }))
+    if (response.status >= 500) throw new Error(`${url} is still down`)
+    return response
   }
+  followBrokenConnection(addressOf(url, timeoutMs), ask, { once, isElsewhere: !isFromService(url) })
   return error
 }
 

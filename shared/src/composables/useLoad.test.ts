@@ -138,12 +138,19 @@ it('adds pages behind what is shown, and tries a failed one again', async () => 
   asked[2]?.resolve({ items: [3], has_more: true })
   await retry
   expect([list.items, list.moreError]).toEqual([[1, 2, 3], ''])
+  // The connection breaks and comes back.
+  const broken = list.loadMore()
+  asked[3]?.reject(new Error('no connection'))
+  await broken
+  await reconnect()
+  asked[4]?.resolve({ items: [4], has_more: true })
+  await expect.poll(() => [list.items, list.moreError]).toEqual([[1, 2, 3, 4], ''])
   const overtaken = list.loadMore()
   const reload = list.load()
-  asked[4]?.resolve({ items: [0], has_more: false })
+  asked[6]?.resolve({ items: [0], has_more: false })
   await reload
-  asked[3]?.resolve({ items: [4], has_more: true })
+  asked[5]?.resolve({ items: [5], has_more: true })
   await overtaken
   expect([list.items, list.hasMore, list.loadingMore]).toEqual([[0], false, false])
-  expect(offsets).toEqual([0, 2, 2, 3, 0])
+  expect(offsets).toEqual([0, 2, 2, 3, 3, 4, 0])
 })

@@ -37,6 +37,8 @@ export function usePagedList<Answer extends ListPage>(
   const next = useLoad(() => readItems(list.data?.items?.length ?? 0, list.data), moreErrorText, {
     ...options,
     onDemand: true,
+    onAnswer: (page) =>
+      list.update((shown) => ({ ...page, items: [...(shown.items ?? []), ...(page.items ?? [])] })),
   })
 
   /** Loads the first page, which then replaces all items. */
@@ -47,9 +49,10 @@ export function usePagedList<Answer extends ListPage>(
 
   /** The button under the list; after a failure it tries the same page again. */
   async function loadMore(): Promise<void> {
-    if (list.loading || next.loading || !list.data?.has_more || !(await next.load())) return
-    const page = next.data
-    if (page) list.update((shown) => ({ ...page, items: [...(shown.items ?? []), ...(page.items ?? [])] }))
+    if (list.loading || next.loading || !list.data?.has_more) return
+    // With the former page it wouldn't load again by itself after a failure.
+    next.reset()
+    await next.load()
   }
 
   function update(change: (shown: Answer) => Answer): void {

@@ -51,3 +51,15 @@ it('a page that may ask only once more hears of the first answer, however late i
   await vi.advanceTimersByTimeAsync(200_000)
   expect(connectionRepeats.value).toBe(before + 1)
 })
+
+it('goes on with the latest three searches of a path', async () => {
+  const asked: string[] = []
+  for (const query of 'abcd') {
+    followBrokenConnection(`/market?query=${query}`, () => {
+      asked.push(query)
+      return Promise.reject(new TypeError('Failed to fetch'))
+    })
+  }
+  await vi.advanceTimersByTimeAsync(9000)
+  expect(asked).toEqual([...'bcdbcd'])
+})

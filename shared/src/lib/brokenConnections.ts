@@ -1,4 +1,4 @@
-import { readonly, type Ref, ref } from 'vue'
+import { readonly, type Ref, ref, watch } from 'vue'
 import { onServerStateEvent } from './serverStateBus'
 import { recheckServiceAfterReconnect, serviceUnavailable } from './serviceAvailability'
 
@@ -13,6 +13,10 @@ const elsewhere = ref(0)
 /** The same for other servers than the service's. */
 export const repeatsElsewhere = readonly(elsewhere)
 
+/** So many searches with the same path are followed: the latest ones, since their user has left the others. */
+const SEARCHES = 3
+export const pathOf = (address: string) => address.replace(/\?.*/, '')
+
 /** By address: the next pause, and the timer of the present one. */
 const pauses = new Map<string, number>()
 const waiting = new Map<string, ReturnType<typeof setTimeout>>()
@@ -20,11 +24,16 @@ const waiting = new Map<string, ReturnType<typeof setTimeout>>()
 let asked = 0
 const answered = new Set<Ref<number>>()
 onServerStateEvent((event) => {
-  if (event !== 'session-reset') return
+  if (event === 'session-reset') forgetAll()
+})
+// When the whole service is back, all pages ask again. What fails then has its first pause before it.
+watch(serviceUnavailable, (isDown) => isDown || forgetAll(), { flush: 'sync' })
+
+function forgetAll(): void {
   for (const timer of waiting.values()) clearTimeout(timer)
   waiting.clear()
   pauses.clear()
-})
+}
 
 /**
  * Call it when the connection of a request for `address` broke off, or its server failed. `ask` sends one that shows
@@ -38,6 +47,8 @@ export function followBrokenConnection(
   { once = false, isElsewhere = false } = {},
 ): void {
   if (waiting.has(address) || (once && pauses.has(address))) return
+  const searches = [...waiting.keys()].filter((each) => pathOf(each) === pathOf(address))
+  for (const former of searches.slice(0, 1 - SEARCHES)) forget(former)
   const pause = pauses.get(address) ?? REPEAT_MS
   pauses.set(address, Math.min(pause * 2, REPEAT_MAX_MS))
   const timer = setTimeout(() => void repeat(), pause)
@@ -61,6 +72,12 @@ export function followBrokenConnection(
     for (const counter of answered) counter.value++
     answered.clear()
   }
+}
+
+function forget(address: string): void {
+  clearTimeout(waiting.get(address))
+  waiting.delete(address)
+  pauses.delete(address)
 }
 
 const isComplete = (answer: Promise<Response>) =>

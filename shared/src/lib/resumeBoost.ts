@@ -1,9 +1,10 @@
-import { api, ApiError, leavesOutcomeUnknown, type ResumeBoostStatus } from '@shared/api'
+import { api, type ResumeBoostStatus, wasAnswered } from '@shared/api'
 import { HH_SITE } from '@shared/constants/siteNames'
 import { t } from '@shared/i18n'
 import { activeHhAccount } from '@shared/lib/activeHhAccount'
 import { failureText } from '@shared/lib/failureText'
 import { hhMissingText } from '@shared/lib/hhMissingText'
+import { isAnswerLost } from '@shared/lib/isAnswerLost'
 import { HhAccountChanged, requireHhAccount } from '@shared/lib/requireHhAccount'
 
 interface BoostUiState {
@@ -69,9 +70,7 @@ export async function boostResumes(address = '') {
 
 /** For a request whose answer was lost: the resume may have been moved all the same. Undefined for other failures. */
 export function lostBoostText(failure: unknown): string | undefined {
-  // The service says what went wrong. A proxy in front of it only has a page.
-  const isLost = failure instanceof ApiError && !failure.body && leavesOutcomeUnknown(failure)
-  return isLost
+  return isAnswerLost(failure) && !wasAnswered(failure)
     ? t('Связь оборвалась — подъём мог пройти. Проверьте время последнего подъёма через минуту.')
     : undefined
 }

@@ -2,6 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { fakeService, json, type RecordedCall } from '../../../test/ui/fakeService'
+import { request } from '../api'
 import { resetServerQueries } from '../lib/serverQuery'
 import { notifyServerStateEvent } from '../lib/serverStateBus'
 import SwipeFeed from './SwipeFeed.vue'
@@ -182,6 +183,29 @@ it('a search and the next cards that the connection has kept away come with it',
   await connect(true)
   expect(feed.card()).toBe('Вакансия 2')
   online.mockRestore()
+})
+
+it.each([
+  ['the server has failed itself isn’t sent again', () => json({ detail: 'search_failed' }, 500), 1],
+  ['a proxy has answered is sent again once', () => new Response('', { status: 502 }), 2],
+])('a search that %s, whatever else works again', async (_, fail, times) => {
+  let isBroken = true
+  const feed = await open({
+    'GET /health': () => ({ status: 'ok' }),
+    'GET /vacancies': fail,
+    'GET /limits': () => (isBroken ? json({}, 500) : {}),
+  })
+  await feed.search()
+  for (const recovery of [1, 2]) {
+    isBroken = true
+    await expect(request('/limits')).rejects.toThrow()
+    isBroken = false
+    await vi.advanceTimersByTimeAsync(6000)
+    expect(feed.sent('GET', '/limits')).toHaveLength(recovery * 2)
+  }
+  expect(feed.sent('GET', '/vacancies?')).toHaveLength(times)
+  // What has failed isn't asked for any more.
+  notifyServerStateEvent('session-reset')
 })
 
 it('after a search the arrow keys are for the cards, unless the user is in a field', async () => {

@@ -1,5 +1,12 @@
 import { computed, reactive, readonly, ref, shallowRef } from 'vue'
-import { api, type SwipeSearchAnswer, type SwipeVacancy, type VacancyId, wasNeverSent } from '@shared/api'
+import {
+  api,
+  type SwipeSearchAnswer,
+  type SwipeVacancy,
+  type VacancyId,
+  wasAnswered,
+  wasNeverSent,
+} from '@shared/api'
 import { useKeptView } from '@shared/composables/useKeptView'
 import { useLatest } from '@shared/composables/useLatest'
 import { useReconnect } from '@shared/composables/useReconnect'
@@ -37,7 +44,10 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
   const hadCards = ref(false)
   let nextPage = 0
   let emptyAutoPages = 0
-  let isConnectionLost = false
+  /** Why the last request failed; null if it didn't. */
+  let lastFailure: unknown = null
+  /** The page has sent it by itself, after a failure. */
+  let isRepeated = false
   /** The present search wasn't begun by the user, whose next one takes its place. */
   let isRepeating = false
 
@@ -59,7 +69,8 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
     const isCurrent = requests.begin()
     loading.value = true
     searchError.value = ''
-    isConnectionLost = false
+    lastFailure = null
+    isRepeated = false
     paginationState.value = 'idle'
     emptyAutoPages = 0
     let answer: SwipeSearchAnswer | undefined
@@ -68,7 +79,7 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
       answer = await api.searchVacancies(submittedQuery.value, 0)
     } catch (failure) {
       reason = failureText(failure, t('Ошибка поиска'))
-      isConnectionLost = isUnanswered(failure)
+      lastFailure = failure
     }
     if (!isCurrent()) return
     loading.value = false
@@ -80,7 +91,8 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
     if (loading.value || searchError.value || ['loading', 'exhausted'].includes(paginationState.value)) return
     const isCurrent = requests.begin()
     const requestedPage = nextPage
-    isConnectionLost = false
+    lastFailure = null
+    isRepeated = false
     paginationState.value = 'loading'
     try {
       const answer = await api.searchVacancies(submittedQuery.value, requestedPage)
@@ -90,7 +102,7 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
     } catch (failure) {
       if (!isCurrent()) return
       paginationState.value = 'error'
-      isConnectionLost = isUnanswered(failure)
+      lastFailure = failure
     }
   }
 
@@ -166,14 +178,23 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
     void loadMore()
   }
 
-  useReconnect(async () => {
-    if (!isConnectionLost) return
-    if (paginationState.value === 'error') return loadMore()
-    if (!searchError.value) return
-    isRepeating = true
-    await loadFirst()
-    isRepeating = false
+  useReconnect(async (isBack) => {
+    // What the server itself couldn't do, it may do after an outage.
+    const isFinal = isRepeated || wasAnswered(lastFailure)
+    if (!isUnanswered(lastFailure) || (isFinal && !isBack)) return
+    if (paginationState.value === 'error') await repeat(loadMore)
+    else if (searchError.value) {
+      isRepeating = true
+      await repeat(loadFirst)
+      isRepeating = false
+    }
   })
+
+  function repeat(load: () => Promise<void>): Promise<void> {
+    const loaded = load()
+    isRepeated = true
+    return loaded
+  }
 
   return reactive({
     searchQuery,

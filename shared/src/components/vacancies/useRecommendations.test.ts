@@ -125,10 +125,13 @@ it('an answer without a list is a failure, and a null list is empty', async () =
   expect([recommendations.error, recommendations.items]).toEqual(['', []])
 })
 
-it('other requests that work again are no reason to ask the AI once more', async () => {
+it.each<[string, () => Answer]>([
+  ['a broken connection', () => Promise.reject(new TypeError('Failed to fetch'))],
+  ['the answer of a proxy', () => new Response('', { status: 502 })],
+])('after %s the AI is asked once more, but not when other requests work again', async (_, fail) => {
   vi.useFakeTimers()
   const { recommendations, calls, answers, leave } = await open({
-    '/vacancies/for-me': () => Promise.reject(new TypeError('Failed to fetch')),
+    '/vacancies/for-me': fail,
     '/parser-api/vacancies': () => json({}, 503),
     '/settings': () => Promise.reject(new TypeError('Failed to fetch')),
   })
@@ -144,6 +147,8 @@ it('other requests that work again are no reason to ask the AI once more', async
   await vi.advanceTimersByTimeAsync(60_000)
   expect(asked()).toBe(3)
   leave()
+  // What has failed isn't asked for any more.
+  notifyServerStateEvent('session-reset')
   vi.useRealTimers()
 })
 

@@ -1,5 +1,12 @@
 import { computed, reactive, ref, shallowReactive, shallowRef } from 'vue'
-import { api, ApiError, type Recommendations, type ResumeContext, type VacancyId } from '@shared/api'
+import {
+  api,
+  ApiError,
+  type Recommendations,
+  type ResumeContext,
+  type VacancyId,
+  wasAnswered,
+} from '@shared/api'
 import { useHhSwitch } from '@shared/composables/useHhSwitch'
 import { useKeptView } from '@shared/composables/useKeptView'
 import { useLatest } from '@shared/composables/useLatest'
@@ -117,8 +124,7 @@ export function useRecommendations() {
       if (!failure.value || items.value.length > 0) return
       const { reason } = failure.value
       // The AI would do its work again, with the same result.
-      const isRefused = reason instanceof ApiError && reason.status > 0
-      if (isBack || (!isRefused && !isRepeated)) void load(true)
+      if (isBack || (!wasAnswered(reason) && !isRepeated)) void load(true)
     },
     { onlyService: true },
   )
