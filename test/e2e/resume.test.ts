@@ -33,13 +33,14 @@ it('wishes and language of letters survive “Остаться”, and are the s
   expect(await language.locator('option:checked').textContent()).toBe('Казахский')
 })
 
-it('ticks in the resume checklist outlast a lost connection, and reach the server later', async () => {
+it('ticks in the resume checklist outlast a refusal, and reach the server later', async () => {
   const app = await openApp({ route: '/checklist' })
   const { page, service } = app
   const box = page.getByRole('checkbox', { name: 'Результаты можно подтвердить' })
   await page.getByText('9 / 28 (32%)').waitFor()
 
-  await service.control('/faults', { path: '/api/resume-checklist', drop: true })
+  // After a lost connection the page would send them by itself, perhaps before the click below.
+  await service.control('/faults', { path: '/api/resume-checklist', status: 400 })
   await box.check()
   await page.getByText('10 / 28 (36%)').waitFor()
   await page.getByText('Твои изменения сохранены на этом устройстве').waitFor()
