@@ -1,7 +1,7 @@
-import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { mkdtempSync, readdirSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { attach, until } from './lib/app.mjs'
+import { attach, removeFolder, until } from './lib/app.mjs'
 import { installCopy, killProcessesOf, processesOf } from './lib/installedCopy.mjs'
 import { ROOT } from './lib/paths.mjs'
 
@@ -21,5 +21,5 @@ try {
   console.log(`${archive} installs and starts.`)
 } finally {
   killProcessesOf(folder)
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 })
+  await removeFolder(folder)
 }

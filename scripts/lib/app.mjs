@@ -224,7 +224,7 @@ export async function launchApp(options = {}) {
       await view.browser.close().catch(() => {})
       await stop(host)
       await service.stop()
-      rmSync(userData, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 })
+      await removeFolder(userData)
     },
   }
 
@@ -249,6 +249,20 @@ export async function until(test, what, timeout = 30_000) {
   for (const end = Date.now() + timeout; Date.now() < end; await sleep(20)) if (await test()) return
   throw new Error(`Waited ${timeout / 1000} s in vain for ${what}.`)
 }
+
+/**
+ * Deletes a folder as soon as nobody writes to it any more: a browser's processes end one after the other.
+ * @param {string} folder
+ */
+export const removeFolder = (folder) =>
+  until(() => {
+    try {
+      rmSync(folder, { recursive: true, force: true })
+      return true
+    } catch {
+      return false
+    }
+  }, `${folder} to become free`)
 
 /**
  * Ends a process, by force if it takes too long.

@@ -3,7 +3,7 @@ import { existsSync, mkdtempSync, readFileSync, readlinkSync, rmSync, writeFileS
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it, onTestFinished } from 'vitest'
-import { attach, startHost, until } from '../../scripts/lib/app.mjs'
+import { attach, removeFolder, startHost, until } from '../../scripts/lib/app.mjs'
 import type { SidecarInfo } from '../../src/bridge/channels'
 import { fakeSystemBrowser } from './harness/fakeSystemBrowser'
 import { type App, openApp } from './harness/openApp'
@@ -27,7 +27,7 @@ it.runIf(HAS_SESSION)(
   'signs in with a code that is confirmed in the browser, and stays signed in',
   async () => {
     const home = mkdtempSync(join(tmpdir(), 'zelvora-home-'))
-    onTestFinished(() => rmSync(home, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 }))
+    onTestFinished(() => removeFolder(home))
     const session = await startSession(home)
     onTestFinished(session.stop)
     const browser = fakeSystemBrowser()
@@ -103,7 +103,7 @@ it('says why no window opens', async () => {
 
 it('fails and names the display when its browser finds none', async () => {
   const userData = mkdtempSync(join(tmpdir(), 'zelvora-blind-'))
-  onTestFinished(() => rmSync(userData, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 }))
+  onTestFinished(() => removeFolder(userData))
   const host = startHost({
     userData,
     origin: 'http://127.0.0.1:1',

@@ -1,8 +1,8 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { launchApp, until } from '../../scripts/lib/app.mjs'
+import { launchApp, removeFolder, until } from '../../scripts/lib/app.mjs'
 import { chooseNextFile } from './harness/chooseNextFile'
 import { startNotificationService } from './harness/notificationService'
 import type { App } from './harness/openApp'
@@ -34,7 +34,7 @@ afterAll(async () => {
   await app.close()
   notifications.stop()
   await desktop.stop()
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 })
+  await removeFolder(folder)
 })
 
 it.runIf(HAS_SESSION)('a captcha calls the user once, and the click leads to the task', async () => {

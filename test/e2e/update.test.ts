@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it, onTestFinished } from 'vitest'
-import { attach, until } from '../../scripts/lib/app.mjs'
+import { attach, removeFolder, until } from '../../scripts/lib/app.mjs'
 import { installCopy, killProcessesOf, processesOf } from '../../scripts/lib/installedCopy.mjs'
 import { makePackage } from '../../scripts/lib/package.mjs'
 import { CLIENT_VERSION } from '../../src/version'
@@ -25,7 +25,7 @@ it('an installed copy updates itself, and starts again as the new version', { ti
   const folder = mkdtempSync(join(tmpdir(), 'zelvora-update-'))
   onTestFinished(() => {
     killProcessesOf(folder)
-    rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 })
+    return removeFolder(folder)
   })
   const outDir = join(folder, 'feed')
   const feedUrl = await serveFeed(outDir)

@@ -12,7 +12,7 @@ import {
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
-import { endWithUs, stop } from '../../../scripts/lib/app.mjs'
+import { endWithUs, removeFolder, stop } from '../../../scripts/lib/app.mjs'
 import { DIST } from '../../../scripts/lib/paths.mjs'
 import { ensureBrowser } from '../../../scripts/lib/setup.mjs'
 import { QUIET_SWITCHES } from '../../../src/main/shell/quietSwitches'
@@ -100,7 +100,7 @@ it.runIf(hasSandbox)('has no bar above the page that warns an ordinary user of a
   const browser = endWithUs(spawn(ensureBrowser(), args, { ...ordinaryUser, env, stdio: 'ignore' }))
   onTestFinished(async () => {
     await stop(browser)
-    rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 })
+    await removeFolder(home)
   })
   const [title] = (await until(() => /bars: \d+/.exec(desktop.run('wmctrl', '-l')))) ?? []
   expect(title).toBe('bars: 0')

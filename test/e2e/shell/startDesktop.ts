@@ -1,9 +1,9 @@
 import { execFileSync, spawn } from 'node:child_process'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Readable } from 'node:stream'
-import { endWithUs, firstLine, stop } from '../../../scripts/lib/app.mjs'
+import { endWithUs, firstLine, removeFolder, stop } from '../../../scripts/lib/app.mjs'
 import { startSession } from '../harness/startSession'
 
 export type Desktop = Awaited<ReturnType<typeof startDesktop>>
@@ -39,7 +39,7 @@ export async function startDesktop() {
     async stop() {
       await stop(windowManager)
       await Promise.all([stop(display), session.stop()])
-      rmSync(home, { recursive: true, force: true, maxRetries: 5, retryDelay: 50 })
+      await removeFolder(home)
     },
   }
 }

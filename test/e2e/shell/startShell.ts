@@ -1,12 +1,12 @@
 import { spawn } from 'node:child_process'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { fileURLToPath } from 'node:url'
 import type { Browser, Page } from 'playwright-core'
 import { vi } from 'vitest'
-import { attach } from '../../../scripts/lib/app.mjs'
+import { attach, removeFolder } from '../../../scripts/lib/app.mjs'
 import { DIST } from '../../../scripts/lib/paths.mjs'
 
 /** A small page with the same content policy as the real one. */
@@ -102,6 +102,6 @@ export class FakeHost {
 
   async stop(): Promise<void> {
     await this.kill('SIGTERM')
-    rmSync(this.userData, { recursive: true, force: true, maxRetries: 5, retryDelay: 50 })
+    await removeFolder(this.userData)
   }
 }
