@@ -41,6 +41,8 @@ const activeWindow = () => desktop.run('sh', '-c', 'xdotool getactivewindow || t
 /** The id of the visible window found. Empty if there is none, or if any window closes during the search. */
 const visibleWindow = (by: '--class' | '--name', pattern: string) =>
   desktop.run('sh', '-c', `xdotool search --onlyvisible ${by} '${pattern}' || true`)
+/** Waits until the application's window has the focus. One that is just closing would be taken for the next dialog. */
+const windowInFront = () => until(() => activeWindow() === window)
 /** Waits for a window in front of the application's and the given ones, and returns its id. */
 const dialogInFront = (...others: string[]) =>
   until(() => [activeWindow()].find((id) => ![window, ...others].includes(id)))
@@ -73,14 +75,14 @@ beforeEach(() => {
 
 it('brings a minimised window back to the front, in its size', async () => {
   const isMaximised = () => desktop.run('xprop', '-id', window, '_NET_WM_STATE').includes('MAXIMIZED')
-  await until(() => activeWindow() === window)
+  await windowInFront()
   desktop.run('wmctrl', '-i', '-r', window, '-b', 'add,maximized_vert,maximized_horz')
   await until(isMaximised)
   desktop.run('xdotool', 'windowminimize', window)
   await until(() => host.call('window.isMinimized'))
   await host.call('window.restore')
   await host.call('window.focus')
-  await until(() => activeWindow() === window)
+  await windowInFront()
   await until(async () => !(await host.call('window.isMinimized')))
   expect(isMaximised()).toBe(true)
 })
@@ -109,7 +111,7 @@ it.runIf(hasSandbox)('has no bar above the page that warns an ordinary user of a
 it('asks in a dialog that stays in front of the window', async () => {
   const answers = []
   for (const keys of [['Return'], ['Tab', 'Return'], ['Escape']]) {
-    await until(() => activeWindow() === window)
+    await windowInFront()
     const answer = host.call('ask', { ...QUESTION, cancelId: 1 })
     await questionOver(window)
     desktop.run('xdotool', 'key', ...keys)
@@ -122,7 +124,7 @@ it.each([
   ['the system has no Unicode locale', { LC_ALL: 'C' }],
   ['a locale is chosen that is not installed', { LC_TIME: 'xx_XX.UTF-8' }],
 ])('asks in Russian where %s', async (_, env) => {
-  await until(() => activeWindow() === window)
+  await windowInFront()
   const other = await startHost({ env })
   onTestFinished(() => other.stop())
   const answer = other.call('ask', { ...QUESTION, cancelId: 1 })
@@ -132,7 +134,7 @@ it.each([
 })
 
 it('keeps its question in front of the window, also without a program for dialogs', async () => {
-  await until(() => activeWindow() === window)
+  await windowInFront()
   // Only the browser knows the display.
   const browser = join(desktop.home, 'chromium')
   const script = `#!/bin/sh\nDISPLAY=${desktop.env.DISPLAY} exec ${ensureBrowser()} "$@"\n`
@@ -157,6 +159,7 @@ it('keeps its question in front of the window, also without a program for dialog
 })
 
 it('asks in a dialog of the desktop if the browser can open no other window', async () => {
+  await windowInFront()
   // Newer versions ignore the window that their dialog should belong to, so the browser would ask.
   const tools = join(desktop.home, 'dialogs')
   mkdirSync(tools)
@@ -175,6 +178,7 @@ it('asks in a dialog of the desktop if the browser can open no other window', as
 })
 
 it('picks a file in a dialog of the desktop', async () => {
+  await windowInFront()
   const file = join(desktop.home, 'my cv.PDF')
   writeFileSync(file, '')
   const options = { title: 'Файл', filterName: 'Резюме', extensions: ['pdf'] }
@@ -188,6 +192,7 @@ it('picks a file in a dialog of the desktop', async () => {
     return isPicked.mock.calls.length > 0
   })
   expect(await picked).toBe(file)
+  await windowInFront()
   const cancelled = host.call('pick', options)
   await dialogInFront()
   desktop.run('xdotool', 'key', 'Escape')
