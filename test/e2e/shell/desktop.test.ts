@@ -120,6 +120,29 @@ it('asks in a dialog that stays in front of the window', async () => {
   expect(answers).toEqual([0, 1, 1])
 })
 
+/** Before the tests that make other files and folders: the dialog sometimes opened one of those. */
+it('picks a file in a dialog of the desktop', async () => {
+  await windowInFront()
+  const file = join(desktop.home, 'my cv.PDF')
+  writeFileSync(file, '')
+  const options = { title: 'Файл', filterName: 'Резюме', extensions: ['pdf'] }
+  const picked = host.call('pick', options)
+  await dialogInFront()
+  // The dialog ignores keys while it reads the folder.
+  const isPicked = vi.fn()
+  void picked.then(isPicked)
+  await until(() => {
+    desktop.run('xdotool', 'key', 'Down', 'Return', 'sleep', '0.2')
+    return isPicked.mock.calls.length > 0
+  })
+  expect(await picked).toBe(file)
+  await windowInFront()
+  const cancelled = host.call('pick', options)
+  await dialogInFront()
+  desktop.run('xdotool', 'key', 'Escape')
+  expect(await cancelled).toBeNull()
+})
+
 it.each([
   ['the system has no Unicode locale', { LC_ALL: 'C' }],
   ['a locale is chosen that is not installed', { LC_TIME: 'xx_XX.UTF-8' }],
@@ -175,28 +198,6 @@ it('asks in a dialog of the desktop if the browser can open no other window', as
   await dialogInFront(own)
   desktop.run('xdotool', 'key', 'Return')
   expect(await answer).toBe(0)
-})
-
-it('picks a file in a dialog of the desktop', async () => {
-  await windowInFront()
-  const file = join(desktop.home, 'my cv.PDF')
-  writeFileSync(file, '')
-  const options = { title: 'Файл', filterName: 'Резюме', extensions: ['pdf'] }
-  const picked = host.call('pick', options)
-  await dialogInFront()
-  // The dialog ignores keys while it reads the folder.
-  const isPicked = vi.fn()
-  void picked.then(isPicked)
-  await until(() => {
-    desktop.run('xdotool', 'key', 'Down', 'Return', 'sleep', '0.2')
-    return isPicked.mock.calls.length > 0
-  })
-  expect(await picked).toBe(file)
-  await windowInFront()
-  const cancelled = host.call('pick', options)
-  await dialogInFront()
-  desktop.run('xdotool', 'key', 'Escape')
-  expect(await cancelled).toBeNull()
 })
 
 it('shows notifications and hears their clicks, where the desktop has them', async () => {
