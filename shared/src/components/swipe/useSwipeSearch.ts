@@ -46,15 +46,12 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
   let emptyAutoPages = 0
   /** Why the last request failed; null if it didn't. */
   let lastFailure: unknown = null
-  /** The page has sent it by itself, after a failure. */
+  /** The page has sent it by itself, after a failure. A search by the user takes its place. */
   let isRepeated = false
-  /** The present search wasn't begun by the user, whose next one takes its place. */
-  let isRepeating = false
 
   async function search(): Promise<void> {
     const query = searchQuery.value.trim()
-    if (!isReady() || !query || (loading.value && !isRepeating)) return
-    isRepeating = false
+    if (!isReady() || !query || (loading.value && !isRepeated)) return
     searchGeneration.value++
     line.clear()
     submittedQuery.value = query
@@ -182,19 +179,12 @@ export function useSwipeSearch(line: MessageLine, isReady: () => boolean) {
     // What the server itself couldn't do, it may do after an outage.
     const isFinal = isRepeated || wasAnswered(lastFailure)
     if (!isUnanswered(lastFailure) || (isFinal && !isBack)) return
-    if (paginationState.value === 'error') await repeat(loadMore)
-    else if (searchError.value) {
-      isRepeating = true
-      await repeat(loadFirst)
-      isRepeating = false
-    }
-  })
-
-  function repeat(load: () => Promise<void>): Promise<void> {
-    const loaded = load()
+    const isNextPage = paginationState.value === 'error'
+    if (!isNextPage && !searchError.value) return
+    const loaded = isNextPage ? loadMore() : loadFirst()
     isRepeated = true
-    return loaded
-  }
+    await loaded
+  })
 
   return reactive({
     searchQuery,
