@@ -1,13 +1,12 @@
 import { spawn } from 'node:child_process'
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { gzipSync } from 'node:zlib'
 import { reportIdle } from './bench-idle.mjs'
 import { reportStore } from './bench-store.mjs'
-import { attach, startHost, startService, stop } from './lib/app.mjs'
+import { attach, removeFolder, startHost, startService, stop } from './lib/app.mjs'
 import { build } from './lib/build.mjs'
 import { DIST } from './lib/paths.mjs'
 import { memoryOf } from './lib/processes.mjs'
@@ -37,8 +36,7 @@ for (let round = 0; round <= ROUNDS; round++) {
 empty.shift()
 ours.shift()
 await service.stop()
-for (const folder of folders)
-  await rm(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 })
+for (const folder of folders) await removeFolder(folder)
 compare('Start to the first drawn page', ours, empty, ({ drawnMs }) => drawnMs, 'ms')
 compare('Start to a usable page', ours, empty, ({ usableMs }) => usableMs, 'ms')
 compare('Memory of all processes', ours, empty, ({ mb }) => mb, 'MB')

@@ -1,8 +1,8 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { attach, enter, startHost, startService, stop } from './lib/app.mjs'
+import { attach, enter, removeFolder, startHost, startService, stop } from './lib/app.mjs'
 import { build } from './lib/build.mjs'
 import { DIST, LOCAL_PORT, ROOT } from './lib/paths.mjs'
 import { settled } from './lib/settled.mjs'
@@ -38,7 +38,7 @@ const host = startHost({
 for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM'])) process.on(signal, () => void stop(host))
 host.on('exit', async (code) => {
   await local?.stop()
-  if (!hasDisplay) rmSync(userData, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 })
+  if (!hasDisplay) await removeFolder(userData)
   process.exit(code ?? 1)
 })
 
